@@ -48,17 +48,64 @@ export class ClothoidSeriesRLEvaluator implements DirectSpiralEvaluator {
   }
 
   evaluate(fraction: number, result: SpiralPlace): void {
-    const { nominalLength1: length, constantDiv2LR, numXTerms, numYTerms } = this;
-    const distance = fraction * length;
-    const bearing = constantDiv2LR * distance * distance;
-    const turn = 2 * constantDiv2LR * distance * length;
-    // Integrals, then the series of cosine and sine themselves
-    result.x = distance * sumSeries(bearing, 0, numXTerms, 1);
-    result.y = distance * sumSeries(bearing, 1, numYTerms, 3);
-    result.dx = length * sumSeries(bearing, 0, numXTerms, 0);
-    result.dy = length * sumSeries(bearing, 1, numYTerms, 0);
-    result.ddx = -turn * length * sumSeries(bearing, 1, numXTerms - 1, 0);
-    result.ddy = turn * length * sumSeries(bearing, 0, numYTerms, 0);
+    const { numXTerms, numYTerms } = this;
+    result.x = this.fractionToXGo(fraction, numXTerms);
+    result.y = this.fractionToYGo(fraction, numYTerms);
+    result.dx = this.fractionToDXGo(fraction, numXTerms);
+    result.dy = this.fractionToDYGo(fraction, numYTerms);
+    result.ddx = this.fractionToDDXGo(fraction, numXTerms);
+    result.ddy = this.fractionToDDYGo(fraction, numYTerms);
+  }
+
+  // The series by so many terms, and their derivatives by the fraction
+
+  fractionToXGo(fraction: number, numTerms: number): number {
+    return fraction * this.nominalLength1 * sumSeries(this.bearingAt(fraction), 0, Math.max(1, numTerms), 1);
+  }
+  fractionToYGo(fraction: number, numTerms: number): number {
+    return fraction * this.nominalLength1 * sumSeries(this.bearingAt(fraction), 1, Math.max(1, numTerms), 3);
+  }
+
+  fractionToDXGo(fraction: number, numTerms: number): number {
+    return this.nominalLength1 * sumSeries(this.bearingAt(fraction), 0, numTerms, 0);
+  }
+  fractionToDYGo(fraction: number, numTerms: number): number {
+    return this.nominalLength1 * sumSeries(this.bearingAt(fraction), 1, numTerms, 0);
+  }
+
+  fractionToDDXGo(fraction: number, numTerms: number): number {
+    return -this.turnAt(fraction) * this.fractionToDYGo(fraction, numTerms - 1);
+  }
+  fractionToDDYGo(fraction: number, numTerms: number): number {
+    return this.turnAt(fraction) * this.fractionToDXGo(fraction, numTerms);
+  }
+
+  /** The third derivative, by the evaluator's own number of terms. */
+  fractionToD3X(fraction: number): number {
+    const numTerms = this.numXTerms - 1;
+    const turn = this.turnAt(fraction);
+    const turnChange = this.turnAt(1);
+    return (
+      -turnChange * this.fractionToDYGo(fraction, numTerms) - turn * turn * this.fractionToDXGo(fraction, numTerms)
+    );
+  }
+  fractionToD3Y(fraction: number): number {
+    const { numYTerms } = this;
+    const turn = this.turnAt(fraction);
+    const turnChange = this.turnAt(1);
+    return (
+      turnChange * this.fractionToDXGo(fraction, numYTerms) - turn * turn * this.fractionToDYGo(fraction, numYTerms - 1)
+    );
+  }
+
+  private bearingAt(fraction: number): number {
+    const distance = fraction * this.nominalLength1;
+    return this.constantDiv2LR * distance * distance;
+  }
+
+  /** How fast the bearing changes with the fraction. */
+  private turnAt(fraction: number): number {
+    return 2 * this.constantDiv2LR * fraction * this.nominalLength1 * this.nominalLength1;
   }
 }
 

@@ -13,6 +13,7 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { DirectSpiral3d } from "./DirectSpiral3d.ts";
+import { ClothoidSeriesRLEvaluator } from "./DirectSpiralEvaluator.ts";
 import { IntegratedSpiral3d } from "./IntegratedSpiral3d.ts";
 import { TransitionConditionalProperties } from "./TransitionConditionalProperties.ts";
 import type { TransitionSpiral3d } from "./TransitionSpiral3d.ts";
@@ -167,6 +168,18 @@ test("a clothoid is the limit of its series", () => {
   // With two terms each, by hand
   expect(series(2)?.endPoint().toArray()).toEqual([expect.closeTo(99.72222, 5), expect.closeTo(5.54453, 5), 0]);
   expect(series(0)?.endPoint().toArray()).toEqual([100, expect.closeTo(100 ** 3 / (6 * 300 * 100), 12), 0]);
+});
+
+test("the third derivatives of the series are those of the second", () => {
+  const series = new ClothoidSeriesRLEvaluator(100, 1 / (2 * 100 * 200), 3, 2);
+  const h = 1e-5;
+  for (const f of [0.2, 0.9]) {
+    const ddx = series.fractionToDDXGo(f + h, 3) - series.fractionToDDXGo(f - h, 3);
+    const ddy = series.fractionToDDYGo(f + h, 2) - series.fractionToDDYGo(f - h, 2);
+    expect(series.fractionToD3X(f)).toBeCloseTo(ddx / (2 * h), 5);
+    expect(series.fractionToD3Y(f)).toBeCloseTo(ddy / (2 * h), 5);
+  }
+  expect(new ClothoidSeriesRLEvaluator(100, 1 / (2 * 100 * 200), 1, 1).fractionToD3X(0.5)).toBeCloseTo(0, 12);
 });
 
 test.each([
