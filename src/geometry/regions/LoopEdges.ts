@@ -2,8 +2,10 @@ type Pair = readonly [x: number, y: number];
 
 /** The edges of loops in the xy plane, to find out whether any run along each other or cross. */
 export class LoopEdges {
-  /** x and y of the start and of the end of each straight edge. */
+  /** x and y of the start and of the end of each straight edge, and of chords of arcs. */
   private readonly segments: number[] = [];
+  /** The number of the loop of each of them. */
+  private readonly loops: number[] = [];
   /** For each arc the number of its loop, center, vectorX, vectorY, start and end. */
   private readonly arcs: number[] = [];
   private loopCount = 0;
@@ -15,7 +17,10 @@ export class LoopEdges {
 
   /** Goes straight to a point. The first one of a loop is its start. */
   lineTo(x: number, y: number): void {
-    if (this.isBegun && (x !== this.lastX || y !== this.lastY)) this.segments.push(this.lastX, this.lastY, x, y);
+    if (this.isBegun && (x !== this.lastX || y !== this.lastY)) {
+      this.segments.push(this.lastX, this.lastY, x, y);
+      this.loops.push(this.loopCount);
+    }
     this.moveTo(x, y);
   }
 
@@ -28,11 +33,14 @@ export class LoopEdges {
 
   /** Goes along the points center + vectorX cos a + vectorY sin a, for a from `start` to `end`. */
   arcAlong(center: Pair, vectorX: Pair, vectorY: Pair, start: number, end: number): void {
-    const [startX, startY] = findOnArc(center, vectorX, vectorY, start);
-    const [endX, endY] = findOnArc(center, vectorX, vectorY, end);
-    this.lineTo(startX, startY);
-    this.arcs.push(this.loopCount, ...center, ...vectorX, ...vectorY, startX, startY, endX, endY);
-    this.moveTo(endX, endY);
+    const first = findOnArc(center, vectorX, vectorY, start);
+    const last = findOnArc(center, vectorX, vectorY, end);
+    this.arcs.push(this.loopCount, ...center, ...vectorX, ...vectorY, ...first, ...last);
+    this.lineTo(...first);
+    const count = Math.ceil(Math.abs(end - start) / chordAngle);
+    for (let i = 1; i < count; i++)
+      this.lineTo(...findOnArc(center, vectorX, vectorY, start + ((end - start) * i) / count));
+    this.lineTo(...last);
   }
 
   /** Goes back to the start of the loop. */
@@ -43,8 +51,8 @@ export class LoopEdges {
   }
 
   /**
-   * Whether any two straight edges cross, or lie on each other for longer than a tolerance. Arcs of two loops already count when
-   * one ends on the other.
+   * Whether any two edges cross, or lie on each other for longer than a tolerance. Loops that only touch count too, and so may
+   * arcs that come close to others.
    */
   doAnyMeet(tolerance: number): boolean {
     return this.doAnySegmentsMeet(tolerance) || this.doAnyArcsMeet(tolerance);
@@ -64,7 +72,8 @@ export class LoopEdges {
         const b = 4 * order[k];
         if (Math.max(segments[b + 1], segments[b + 3]) < lowY || Math.min(segments[b + 1], segments[b + 3]) > highY)
           continue;
-        if (doSegmentsMeet(segments, a, b, tolerance)) return true;
+        const isSameLoop = this.loops[order[i]] === this.loops[order[k]];
+        if (doSegmentsMeet(segments, a, b, isSameLoop, tolerance)) return true;
       }
     }
     return false;
@@ -84,18 +93,27 @@ export class LoopEdges {
 }
 
 const arcSize = 11;
+/** Chords of that angle tell whether arcs cross other edges. */
+const chordAngle = Math.PI / 6;
 
 function findOnArc(center: Pair, vectorX: Pair, vectorY: Pair, angle: number): Pair {
   const [c, s] = [Math.cos(angle), Math.sin(angle)];
   return [center[0] + c * vectorX[0] + s * vectorY[0], center[1] + c * vectorX[1] + s * vectorY[1]];
 }
 
-function doSegmentsMeet(segments: readonly number[], a: number, b: number, tolerance: number): boolean {
+function doSegmentsMeet(
+  segments: readonly number[],
+  a: number,
+  b: number,
+  isSameLoop: boolean,
+  tolerance: number,
+): boolean {
   const side = findSide(segments, a, b, tolerance);
   const otherSide = side === beside ? beside : findSide(segments, b, a, tolerance);
   if (otherSide === beside) return false;
-  if (side === across && otherSide === across) return true;
-  return (side === along || otherSide === along) && measureSharedLength(segments, a, b) > tolerance;
+  if (side === along || otherSide === along) return measureSharedLength(segments, a, b) > tolerance;
+  // Neighbours in a loop touch. Two loops may cross there.
+  return !isSameLoop || (side === across && otherSide === across);
 }
 
 const [beside, across, along, touching] = [0, 1, 2, 3];

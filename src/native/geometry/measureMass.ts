@@ -19,6 +19,7 @@ import { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
 import { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
+import { SweepContour } from "#geometry/solids/SweepContour.ts";
 import { TorusPipe } from "#geometry/solids/TorusPipe.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { createStrokeOptions, facetGeometry } from "./facetGeometry.ts";
@@ -126,7 +127,8 @@ function measureLength(geometry: GeometryQuery): Mass | undefined {
 function measureArea(geometry: GeometryQuery): Mass | undefined {
   if (geometry instanceof CurvePrimitive) return undefined;
   if (geometry instanceof CurveCollection && !geometry.isAnyRegion()) return undefined;
-  return (geometry instanceof CurveCollection && measureCurvedRegion(geometry)) || measureFacets(geometry, sumAreas);
+  const outlines = geometry instanceof CurveCollection && SweepContour.createForLinearSweep(geometry)?.outlines;
+  return (outlines && measureCurvedRegion(outlines)) || measureFacets(geometry, sumAreas);
 }
 
 /**
@@ -161,10 +163,10 @@ function measureVolume(geometry: GeometryQuery): Mass | undefined {
 /** Returns the volume of an extruded region whose outline has curves. */
 function measureSweptVolume(solid: GeometryQuery): Mass | undefined {
   if (!(solid instanceof LinearSweep) || isFlat(solid)) return undefined;
-  const region = solid.getCurvesRef();
+  const region = solid.getSweepContourRef().outlines;
   const along = solid.cloneSweepVector();
-  const base = region instanceof CurveCollection ? measureArea(region) : undefined;
-  const normal = region instanceof CurveCollection ? findAreaPlane(region)?.matrix.columnZ() : undefined;
+  const base = measureArea(region);
+  const normal = findAreaPlane(region)?.matrix.columnZ();
   if (!base || !normal) return undefined;
   return { amount: base.amount * Math.abs(normal.dotProduct(along)), centroid: base.centroid.plusScaled(along, 0.5) };
 }
@@ -173,7 +175,7 @@ function measureSweptVolume(solid: GeometryQuery): Mass | undefined {
 function measureTurnedVolume(solid: GeometryQuery): Mass | undefined {
   if (!(solid instanceof RotationalSweep)) return undefined;
   const facets = measureFacets(solid, sumVolumes);
-  const region = solid.getCurves();
+  const region = solid.getSweepContourRef().outlines;
   const base = facets && measureCurvedRegion(region);
   if (!base) return facets;
   const { origin, direction } = solid.cloneAxisRay();
