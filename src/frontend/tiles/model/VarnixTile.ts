@@ -7,7 +7,7 @@ import {
   computeTileChordTolerance,
   skipMultipliers,
 } from "#common/tile/childTiles.ts";
-import { estimateMaximumSize, findHidingDistance } from "#common/tile/crowdedTiles.ts";
+import { estimateMaximumSize, findHidingDistance, minHidingCrowd } from "#common/tile/crowdedTiles.ts";
 import { findEyeSides, hiddenModifier, isTileHidden } from "#common/tile/hiddenTiles.ts";
 import type { TileProps } from "#common/tile/TileProps.ts";
 import { noNode, OutlineKind, rootNode } from "#common/tile/TreeOutline.ts";
@@ -21,6 +21,7 @@ import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 import { CachedTileContent } from "#frontend/tiles/TileRequestChannels.ts";
 import type { SceneViewport, TileUser } from "#frontend/tiles/TileUser.ts";
 import { ParsedVxtl, type VxtlContent } from "#frontend/tiles/vxtl/readVxtlContent.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { VarnixTileTree } from "./VarnixTileTree.ts";
@@ -152,6 +153,13 @@ export class VarnixTile extends Tile {
     if (args.isCutOpen(surroundings)) return cutModifier;
     const isBelow = args.viewpointInTree !== undefined && args.viewpointInTree.z < this.range.low.z;
     return isBelow || this.tree.isTransparentIn(args.context.viewport) ? openModifier : 1;
+  }
+
+  /** Whether the eye is among elements of which coarse tiles only have those at the surface. */
+  private isSeenFromWithin({ viewpointInTree }: TileDrawArgs): boolean {
+    const { options, outline, rootTile } = this.tree;
+    const isCrowd = options.hidesSome && outline !== undefined && outline.getElementCount(rootNode) > minHidingCrowd;
+    return isCrowd && viewpointInTree !== undefined && rootTile.range.containsPoint(viewpointInTree);
   }
 
   /** Whether others are known to hide it, before any of them is loaded. */
@@ -324,7 +332,8 @@ export class VarnixTile extends Tile {
       const isAlone = !this.parent && !this.children && this.hasGraphics && args.context.postponeTiles();
       if (!isAlone && this.selectChildren(selected, args)) return true;
       if (!this.hasGraphics) return false;
-      selected.length = numSelected;
+      // From within a crowd, it shows hardly anything: what is there already is seen beside it.
+      if (!this.isSeenFromWithin(args)) selected.length = numSelected;
     }
     if (this.hasGraphics) selected.push(this);
     return true;
@@ -385,12 +394,19 @@ export class VarnixTile extends Tile {
     return isNearContent === true && this.measureIn(args) > skippedCoarseness * this._maximumSize;
   }
 
-  /** Tiles that are loaded in place of one above them come as early as that would. */
+  /** What covers more of a view comes first: that is what is near the eye, and coarse tiles before the fine ones in them. */
   override computeLoadPriority(viewports: Iterable<SceneViewport>, users: Iterable<TileUser>): number {
-    let priority = super.computeLoadPriority(viewports, users);
-    for (let above = this.parent; above && !above.isReady && !(above as VarnixTile).isAwaited; above = above.parent)
-      priority--;
-    return priority;
+    let cover = 0;
+    for (const viewport of viewports) cover = Math.max(cover, this.measureCover(viewport));
+    return 1 - cover + super.computeLoadPriority(viewports, users) / 1000;
+  }
+
+  /** Returns which part of a view's width the tile takes, about; 1 around the eye. */
+  private measureCover(viewport: SceneViewport): number {
+    const center = this.tree.location.multiplyPoint3d(this.center, scratchCenter);
+    const { points, frontCenter } = viewport.getWorldFrustum();
+    const distance = viewport.isCameraOn ? frontCenter.distance(center) : points[0].distance(points[1]) / 2;
+    return this.radius / Math.max(this.radius, distance);
   }
 
   /** Adds tiles below this one that are loaded, if they show all that the view sees of it. */
@@ -447,3 +463,5 @@ export class VarnixTile extends Tile {
     }
   }
 }
+
+const scratchCenter = Point3d.createZero();

@@ -239,6 +239,29 @@ describe("the tiles of a model", () => {
     expect(TestTiles.requested).toHaveLength(2);
   });
 
+  test.each([
+    ["a crowd, also while others are missing", 5000, 5],
+    ["few elements, once all are there", 500, 1],
+  ])("are seen from among %s", async (_, count, expected) => {
+    const writer = new TreeOutlineWriter();
+    writer.setKind(writer.add(modelRange, modelRange, count), OutlineKind.Unknown, 0);
+    TestTiles.outline = writer.finish();
+    const reference = createReference();
+    await drawCompletely(createViewport(...whole), reference);
+    TestTiles.isFailing = (contentId) => contentId === "-1-1-1-1-1-1";
+    const above = createViewport([32, 32, 32], 40);
+    const frustum = above.getWorldFrustum().clone();
+    const { frontCenter } = frustum;
+    // The eye comes to lie in the model.
+    for (const corner of frustum.points) if (corner.z > 32) frontCenter.interpolate(0.1, corner, corner);
+    const among = { ...above, isCameraOn: true, getWorldFrustum: () => frustum };
+    await vi.waitUntil(() => {
+      drawFrame(among, reference);
+      return admin.getNumRequestsForUser(among) === 0;
+    });
+    expect(drawFrame(among, reference)).toHaveLength(expected);
+  });
+
   test("are asked for together, but for no more at a time than is allowed", async () => {
     startAdmin({ rpcConcurrency: 3 });
     expect(await drawCompletely(createViewport([32, 32, 32], 40), createReference())).toHaveLength(8);
