@@ -1,12 +1,16 @@
 import { computeDimensions } from "#common/render/computeDimensions.ts";
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import type { VertexTable } from "#common/render/table/VertexTable.ts";
+import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import { findAttribute } from "#frontend/webgl/gl/attributes.ts";
 import { type BufferAttribute, GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { DataTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { AuxLookup } from "./AuxLookup.ts";
+
+/** So many colours have room in uniforms. */
+export const maxFewColors = 64;
 
 /**
  * Vertices on the graphics card, shared by the surface of a mesh and its edges. Surfaces go through them one after the
@@ -17,6 +21,8 @@ export class VertexLookup {
   table: VertexTable;
   /** The colours of the vertices, if they have different ones. */
   readonly palette: Palette | undefined;
+  /** The same colours as numbers from 0 to 1, or the one colour, if they are few. */
+  readonly fewColors: Float32Array | undefined;
   readonly texture: DataTexture;
   /** For meshes that are animated. */
   readonly aux: AuxLookup | undefined;
@@ -27,6 +33,7 @@ export class VertexLookup {
   constructor(context: GlContext, table: VertexTable, auxChannels?: AuxChannelTable) {
     const hasColors = !table.uniformColor && table.data.length > 0;
     this.palette = hasColors ? new Palette(context, table) : undefined;
+    this.fewColors = this.palette ? this.palette.fewColors : toNumbers(table.uniformColor);
     this.table = this.palette ? packVertices(table, this.palette, context.capabilities.maxTextureSize) : table;
     this.aux = auxChannels && new AuxLookup(context, auxChannels);
     const buffer = new GpuBuffer(context, this.table.data);
@@ -162,6 +169,7 @@ class Palette {
   readonly featureBits: number;
   /** The index of each colour of the vertex table. */
   readonly indices: Uint16Array;
+  readonly fewColors: Float32Array | undefined;
 
   constructor(context: GlContext, table: VertexTable) {
     const { data, numVertices, numRgbaPerVertex } = table;
@@ -179,7 +187,14 @@ class Palette {
     texels.set(colors);
     const bytes = new Uint8Array(texels.buffer);
     this.texture = new DataTexture(context, width, texels.length / width, bytes, texelFormats.rgba8ui);
+    if (colors.length <= maxFewColors) this.fewColors = Float32Array.from(bytes, (value) => value / 255);
   }
+}
+
+function toNumbers(color: ColorDef | undefined): Float32Array | undefined {
+  if (!color) return undefined;
+  const { r, g, b, t } = color.colors;
+  return Float32Array.of(r / 255, g / 255, b / 255, 1 - t / 255);
 }
 
 function findLastFeature({ data, numVertices, numRgbaPerVertex, qParams }: VertexTable): number {

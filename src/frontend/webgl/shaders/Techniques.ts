@@ -77,8 +77,10 @@ const ProgramSwitch = {
   Opened: 262144,
   /** Plain surfaces with a picture on triangles that are lit all over alike, see `isFaceted`. */
   Faceted: 524288,
+  /** Plain surfaces with more colours than uniforms take, see `VertexLookup.fewColors`. */
+  ManyColors: 1048576,
 } as const;
-const allSwitches = 1048575;
+const allSwitches = 2097151;
 /** Normal maps are read as textures are, and the others say how. */
 const picturedSwitches =
   ProgramSwitch.NormalMapped | ProgramSwitch.Projected | ProgramSwitch.ConstantLod | ProgramSwitch.Pictures;
@@ -158,6 +160,7 @@ export class Techniques implements IDisposable {
       (isCulled && !clip && !primitive.instances && !this.drawsBodiesAsOpen ? ProgramSwitch.Culled : 0) |
       (isOpened ? ProgramSwitch.Opened : 0) |
       (isPlainSurface ? ProgramSwitch.Plain : 0) |
+      (isPlainSurface && !geometry.vertices.fewColors ? ProgramSwitch.ManyColors : 0) |
       (isPlainSurface && isTextured && !isNormalMapped && isFaceted(draw) ? ProgramSwitch.Faceted : 0) |
       (frame.sceneDepth ? ProgramSwitch.Held : 0) |
       // Until the first picture is there, it takes no program of its own either.
@@ -235,6 +238,8 @@ export class Techniques implements IDisposable {
     let program = this.programs.get(key);
     if (!program) {
       const isOn = (bit: number) => Number((switches & bit) !== 0);
+      const { isSoftware } = this.context.capabilities;
+      const hasFewColors = isSoftware && isOn(ProgramSwitch.Plain) > isOn(ProgramSwitch.ManyColors);
       const defines = {
         OUTPUT: output,
         ATTRIBUTES: Number(technique === "surface" || technique === "point-cloud"),
@@ -258,6 +263,7 @@ export class Techniques implements IDisposable {
         PICTURES: isOn(ProgramSwitch.Pictures),
         OPENED: isOn(ProgramSwitch.Opened),
         FACETED: isOn(ProgramSwitch.Faceted),
+        FEW_COLORS: Number(hasFewColors),
         SUBPIXELS: 2 ** this.context.capabilities.subpixelBits,
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
@@ -290,6 +296,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Pictures,
     Opened,
     Faceted,
+    ManyColors,
   } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output <= ProgramOutput.Emphasis;
@@ -301,7 +308,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Features |
     Clip |
     Animated |
-    (technique === "surface" && output === ProgramOutput.Color ? Plain | Faceted : 0) |
+    (technique === "surface" && output === ProgramOutput.Color ? Plain | Faceted | ManyColors : 0) |
     (technique === "surface" && output === ProgramOutput.Translucent ? Opened : 0) |
     (technique === "surface" && isColor ? Textured | Projected | ConstantLod | Pictures : 0) |
     (technique === "surface" && isColor ? Culled | Thematic | Contoured | NormalMapped | Shiny : 0) |

@@ -143,6 +143,8 @@ export const surface: DrawSnippet = {
         uniform.setFloat(projection === camera.projection ? toClip * camera.pixelSize : 0);
       },
     ],
+    /** In clip space, at distance 1. */
+    u_pixelSize: ["vec2", (uniform, { width, height }) => uniform.set2(2 / width, 2 / height)],
     /** See `ViewLights`. */
     u_lights: ["vec4[4]", (uniform, frame) => uniform.setVec4s(frame.lights.values)],
     /** The mean cosine of the angles between the middle of the view and what its pixels show. */
@@ -439,20 +441,27 @@ export const surface: DrawSnippet = {
       }
     #endif
 
+    /* From the plane of the surface to the eye, along its normal. In parallel views: how much it faces the viewer. */
+    float getPlaneDistance(vec3 normal, vec3 eyePosition) {
+      return u_projection[3].w == 0.0 ? -dot(normal, eyePosition) : normal.z;
+    }
+
     /*
      * The graphics card moves corners to a grid that is finer than pixels. That would tilt slanted surfaces, and others in
      * their plane would show through: so corners are moved there along their surface.
      */
-    void settleCorner(vec3 normal, vec3 toEye) {
+    void settleCorner(vec3 normal, vec3 eyePosition) {
       const float kSubpixels = float(SUBPIXELS);
-      vec2 pixelsPerUnit = 0.5 * u_viewport / max(gl_Position.w, 1e-4);
-      vec2 place = gl_Position.xy * pixelsPerUnit;
+      float distance = max(gl_Position.w, 1e-4);
+      float perDistance = 1.0 / distance;
+      vec2 place = gl_Position.xy * (0.5 * u_viewport * perDistance);
       vec2 move = round(place * kSubpixels) / kSubpixels - place;
-      gl_Position.xy += move / pixelsPerUnit;
-      float facing = dot(normal, toEye);
-      float sinking = dot(normal.xy, move) * max(toEye.z, 0.0) * sign(facing) / max(abs(facing), 0.01);
+      gl_Position.xy += move * (u_pixelSize * distance);
+      float facing = getPlaneDistance(normal, eyePosition) * perDistance;
+      float perFacing = 1.0 / max(abs(facing), 0.01);
+      float sinking = dot(normal.xy, move) * sign(facing) * perFacing;
       /* Of surfaces in one plane, always the one with the lowest rank is seen. */
-      sinking += 0.002 * float(a_vertexFeature >> 27u) / max(abs(facing), 0.03);
+      sinking += 0.0025 * float(a_vertexFeature >> 27u) * min(perFacing, 33.0);
       gl_Position.z -= u_depthPerPixel * sinking;
     }
 
@@ -523,7 +532,6 @@ export const surface: DrawSnippet = {
           }
         #endif
         vec3 normal = normalize(mat3(u_modelView) * turnInstance(ownNormal));
-        vec3 toEye = u_lighting == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
         #if THEMATIC
           v_thematicPoint = eyePosition;
           v_thematicValue = getThematicValue(eyePosition, normal);
@@ -531,13 +539,13 @@ export const surface: DrawSnippet = {
         #if NORMAL_MAPPED
           v_normal = normal;
         #else
-          vec3 facing = getFacing(normal, vec3(0.0));
+          vec3 facing = vec3(dot(normal, u_lights[0].xyz), 0.0, dot(normal, u_lights[3].xyz));
           vec3 frontLight = getLight(facing);
           vec3 backLight = getLight(-facing);
           vec3 front = color.rgb * frontLight;
           vec3 back = color.rgb * backLight;
           /* From the eye to the plane of the surface. */
-          float distance = abs(dot(normal, u_projection[3].w == 0.0 ? eyePosition : toEye));
+          float distance = abs(getPlaneDistance(normal, eyePosition));
           float viewerLight = u_lighting == 0 ? 0.0 : distance * u_lights[1].w * u_material.x * u_meanCosine;
           #if FACETED
             v_viewerLight = viewerLight;
@@ -547,7 +555,8 @@ export const surface: DrawSnippet = {
           #endif
           #if SHINY
             v_normal = normal;
-          #else
+          #elif !PLAIN
+            vec3 toEye = u_lighting == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
             if (u_material.y > 0.0) {
               front += getHighlight(normal, toEye);
               back += getHighlight(-normal, toEye);
@@ -563,9 +572,8 @@ export const surface: DrawSnippet = {
         #endif
       #else
         vec3 normal = normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal)));
-        vec3 toEye = getToEye(eyePosition);
       #endif
-      settleCorner(normal, toEye);
+      settleCorner(normal, eyePosition);
       v_color = color.rgb;
       #if !PLAIN
         v_alpha = color.a;

@@ -3,6 +3,7 @@ import { RenderMode } from "#common/render/ViewFlags.ts";
 import type { RgbProps } from "#frontend/render/RenderPlan.ts";
 import type { DrawParams, FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
+import { maxFewColors } from "#frontend/webgl/graphics/VertexLookup.ts";
 import type { Snippet } from "./ShaderProgram.ts";
 import { setColor } from "./setColor.ts";
 
@@ -115,13 +116,25 @@ export const vertexTable: DrawSnippet = {
         else uniform.set4(0, 0, 0, -1);
       },
     ],
+    /** In place of `u_palette` and `u_color` where software draws, which takes long to read textures. */
+    u_fewColors: [
+      `vec4[${maxFewColors}]`,
+      (uniform, { command }) => {
+        const { fewColors } = command.primitive.geometry.vertices;
+        if (fewColors) uniform.setVec4s(fewColors);
+      },
+    ],
   },
   vertex: /* glsl */ `
     uint toFeatureIndex(uint number) { return number & ((1u << u_featureBits) - 1u); }
     vec4 toColor(uint number) {
-      if (u_color.a >= 0.0) return u_color;
       int index = int((number & 0x7ffffffu) >> u_featureBits);
-      return vec4(texelFetch(u_palette, ivec2(index & 1023, index >> 10), 0)) / 255.0;
+      #if FEW_COLORS
+        return u_fewColors[index];
+      #else
+        if (u_color.a >= 0.0) return u_color;
+        return vec4(texelFetch(u_palette, ivec2(index & 1023, index >> 10), 0)) / 255.0;
+      #endif
     }
 
     /* Surfaces and point clouds read attributes of their own, all others look vertices up. Where a vertex lies is a column and a row. */
