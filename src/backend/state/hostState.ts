@@ -15,7 +15,7 @@ export interface VarnixHostConfiguration {
   readonly workspace?: WorkspaceOpts;
   /** Where tiles go that pages fetch by themselves. Then none are kept on this machine's disk. */
   readonly tileCacheStorage?: TileObjectStore;
-  /** The same, in an account of Azure Blob Storage. `baseUrl` is that of the account unless given. */
+  /** Like `tileCacheStorage`, in an account of Azure Blob Storage. `baseUrl` is that of the account unless given. */
   readonly tileCacheAzureCredentials?: {
     readonly account: string;
     readonly accessKey: string;

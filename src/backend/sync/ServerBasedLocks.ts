@@ -82,7 +82,7 @@ export class ServerBasedLocks implements LockControl {
   readonly locksElements: boolean;
   /** Elements of this briefcase with a higher local id are in no changeset yet, so other briefcases don't have them. */
   private _highWaterLocalId: number;
-  /** The same for a changeset that may be in the history: the hub's answer to its push got lost. */
+  /** Like `_highWaterLocalId`, for a changeset that may be in the history: the hub's answer to its push got lost. */
   private doubtfulLocalId: number;
   /** Requests run one after the other, so that the records here follow those of the hub. */
   private readonly requests = new Turns();

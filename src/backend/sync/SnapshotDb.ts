@@ -52,7 +52,7 @@ export class SnapshotDb extends VarnixDb {
     return (await attachAndOpen(checkpoint)).db;
   }
 
-  /** The same for a client that may go on reading for long. */
+  /** Like `attachAndOpenCheckpoint`, for a client that may go on reading for long. */
   static async openCheckpointFromRpc(checkpoint: CheckpointProps): Promise<SnapshotDb> {
     const { container, db } = await attachAndOpen(checkpoint);
     if (checkpoint.daxelId) db.daxelId = checkpoint.daxelId;

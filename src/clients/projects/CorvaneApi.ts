@@ -71,7 +71,7 @@ export class CorvaneApi {
     return this.queryCorvaneUrl<T>(endpoint, options);
   }
 
-  /** The same for a full address, which has to be one of a known service. */
+  /** Like `queryCorvaneApi`, with a full address, which has to be one of a known service. */
   queryCorvaneUrl<T>(url: string, options: CorvaneRequestOptions = {}, service: ServiceName = "api"): Promise<T> {
     return this.query(service, url, options, async (response) => (await response.json()) as T);
   }

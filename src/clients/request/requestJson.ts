@@ -28,7 +28,7 @@ export async function readRefusal(response: Response, traceId?: string): Promise
   return new CorvaneRequestError({ message, response, errorBody, traceId });
 }
 
-/** The same with a JSON body, if there is one. Returns the JSON that was answered; `undefined` when there is none. */
+/** Sends a request with a JSON body, if there is one. Returns the JSON that was answered; `undefined` when there is none. */
 export async function requestJson<T>(
   send: Send,
   service: ServiceName,

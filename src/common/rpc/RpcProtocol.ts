@@ -40,7 +40,7 @@ export interface SerializedRpcRequest {
 export interface RpcRequestFulfillment {
   /** The result or error, serialized; the empty value when the protocol carries objects. */
   readonly result: RpcSerializedValue;
-  /** The same, not serialized. */
+  /** The result, not serialized. */
   readonly rawResult: unknown;
   /** The protocol's code for the outcome. */
   readonly status: number;

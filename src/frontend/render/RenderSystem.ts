@@ -350,7 +350,7 @@ export abstract class RenderSystem implements IDisposable {
     return pieces.length > 1 ? this.createGraphicList(pieces) : pieces[0];
   }
 
-  /** The same for lines, or for points that are drawn as dots. */
+  /** Like `createTriMesh`, for lines, or for points that are drawn as dots. */
   createIndexedPolylines(args: PolylineArgs, instances?: InstancedGraphicParams | Point3d): RenderGraphic | undefined {
     if (args.flags?.isDisjoint) {
       const dots = createPointStringParams(args, this.maxTextureSize);

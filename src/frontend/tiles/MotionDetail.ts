@@ -50,7 +50,7 @@ interface Motion {
   isTurningFast: boolean;
   /** What the tiles of the last scene take. */
   sceneBytes: number;
-  /** The same of the last one that was drawn at rest, with all its detail. */
+  /** The bytes of the last scene that was drawn at rest, with all its detail. */
   restBytes: number;
 }
 

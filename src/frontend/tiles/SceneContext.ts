@@ -46,7 +46,7 @@ export class SceneContext {
   private layer: SceneLayer = "foreground";
   /** How many times coarser than usual tiles may be in this frame, because the view moves. */
   private readonly motionModifier: number;
-  /** The same for tiles with many elements. */
+  /** `motionModifier` for tiles with many elements. */
   private readonly crowdModifier: number;
   /** Whether the view gets less detail than at rest, as it moves. */
   private readonly isDetailLowered: boolean;

@@ -5,7 +5,7 @@ import { isSceneViewport, type SceneViewport, type TileUser } from "./TileUser.t
 
 /** How long a viewport that still waits for tiles is left alone after a frame, in milliseconds. */
 const minPause = 150;
-/** The same, in durations of that frame. */
+/** The shortest pause as a multiple of the duration of that frame. */
 const pausePerFrame = 3;
 
 interface Progress {

@@ -613,7 +613,7 @@ describe("System", () => {
         [blue, "0x23"],
       ]);
     }
-    // The same over all other models.
+    // The layers keep this order over all other models.
     const overlay = new Scene();
     overlay.overlay.push(...graphics);
     scene.target.changeScene(overlay);

@@ -86,7 +86,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   private readonly targets = new Set<Target>();
   /** The textures that belong to a connection, by their keys. */
   private readonly textures = new Map<object, Map<string, Texture>>();
-  /** The same together, by connection. */
+  /** The texture arrays of each connection. */
   private readonly textureArrays = new Map<object, TextureArrays>();
 
   dpiAwareLOD: boolean;

@@ -164,7 +164,7 @@ export abstract class BSpline2dNd extends GeometryQuery {
     return axes ? Transform.createOriginAndMatrix(origin, axes, result) : result;
   }
 
-  // The same under the names that faceting uses
+  // The functions above, under the names that faceting uses
 
   uvFractionToPoint(u: number, v: number, result?: Point3d): Point3d {
     return this.fractionToPoint(u, v, result);
@@ -183,7 +183,7 @@ export abstract class BSpline2dNd extends GeometryQuery {
     }
   }
 
-  /** The same for weighted poles. Those without a weight are left out. */
+  /** Like `extendRange`, for weighted poles. Those without a weight are left out. */
   extendRangeXYZH(range: Range3d, transform?: Transform): void {
     const { coffs } = this;
     for (let i = 0; i + 4 <= coffs.length; i += 4) {

@@ -338,7 +338,7 @@ export function createBSpline1dNd(
   return bcurve;
 }
 
-/** The same for the knots of one direction. */
+/** Returns the knots of one direction. */
 export function createKnotVector(knots: ArrayLike<number>, numPoles: number, order: number): KnotVector | undefined {
   if (!(order >= 2 && order <= highestOrder && Number.isInteger(order) && numPoles >= order)) return undefined;
   const extra = knots.length - (numPoles + order - 2);

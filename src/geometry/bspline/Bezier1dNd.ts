@@ -57,7 +57,7 @@ export class Bezier1dNd {
     for (let i = 0; i < this.packedData.length; i++) this.packedData[i] = data[start + i];
   }
 
-  /** The same from poles with one coordinate less, followed by a weight for each. */
+  /** Like `loadSpanPoles`, from poles with one coordinate less, followed by a weight for each. */
   loadSpanPolesWithWeight(data: Float64Array, dataDimension: number, spanIndex: number, weight: number): void {
     let from = spanIndex * dataDimension;
     let to = 0;

@@ -240,7 +240,7 @@ export class KnotVector {
     return true;
   }
 
-  /** The same with their first derivatives, and the second ones if asked for. */
+  /** Computes the basis functions with their first derivatives, and the second ones if asked for. */
   evaluateBasisFunctions1(
     knotIndex0: number,
     u: number,

@@ -159,7 +159,7 @@ export class AlternatingCCTreeNodeCurveClipper {
     }
   }
 
-  /** The same for all curves in a collection. */
+  /** Like `appendSingleClipPrimitive`, for all curves in a collection. */
   appendCurveCollectionClip(
     root: AlternatingCCTreeNode,
     curve: CurveCollection,

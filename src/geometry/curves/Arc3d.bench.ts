@@ -11,7 +11,7 @@ const numArcs = 100;
 const arcs = Array.from({ length: numArcs }, (_, i) =>
   Arc3d.create(Point3d.create(i, 2, 3), Vector3d.create(5, i, 1), Vector3d.create(1, 4, i)),
 );
-/** The same as plain numbers: center, vectors, start and sweep. */
+/** The arcs as plain numbers: center, vectors, start and sweep. */
 const packed = Float64Array.from(
   arcs.flatMap(({ center, vector0, vector90, sweep }) => [
     ...[center, vector0, vector90].flatMap(({ x, y, z }) => [x, y, z]),

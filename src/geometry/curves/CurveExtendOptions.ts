@@ -8,7 +8,7 @@ export const CurveExtendMode = {
 } as const;
 export type CurveExtendMode = (typeof CurveExtendMode)[keyof typeof CurveExtendMode];
 
-/** The same for both ends, or first the start's and then the end's. `true` means `OnCurve`. */
+/** One value for both ends, or first the start's and then the end's. `true` means `OnCurve`. */
 export type VariantCurveExtendParameter =
   boolean | CurveExtendMode | readonly [start: CurveExtendMode, end: CurveExtendMode];
 

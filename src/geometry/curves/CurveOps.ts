@@ -43,7 +43,7 @@ export const CurveOps = {
     return collector.grabResult(true);
   },
 
-  /** The same, with the strokes of each chain handed to the callback. */
+  /** Like `collectChains`, but hands the strokes of each chain to the callback. */
   collectChainsAsLineString3d(
     fragments: readonly CurvePrimitive[],
     announceChain: (chain: LineString3d) => void,

@@ -45,7 +45,7 @@ export type CurvePrimitiveType =
 export abstract class CurvePrimitive extends GeometryQuery {
   /** Marks that a chain must not go on across the start of this curve, however close the other curve is. */
   startCut?: CurveLocationDetail = undefined;
-  /** The same at the end. */
+  /** Like `startCut`, at the end. */
   endCut?: CurveLocationDetail = undefined;
   /** Free for the owner of the curve while an operation runs. */
   parent?: unknown = undefined;
@@ -203,7 +203,7 @@ export abstract class CurvePrimitive extends GeometryQuery {
         );
   }
 
-  /** The same by searching: for curves whose fractions are not proportional to distance. */
+  /** Like `moveSignedDistanceFromFraction`, but searches: for curves whose fractions are not proportional to distance. */
   moveSignedDistanceFromFractionGeneric(
     startFraction: number,
     signedDistance: number,
@@ -282,7 +282,7 @@ export abstract class CurvePrimitive extends GeometryQuery {
     return this.rangeBetweenFractionsByClone(fraction0, fraction1, transform);
   }
 
-  /** The same by way of a copy of the part. */
+  /** Like `rangeBetweenFractions`, but measures a copy of the part. */
   rangeBetweenFractionsByClone(fraction0: number, fraction1: number, transform?: Transform): Range3d {
     const range = Range3d.createNull();
     if (fraction0 === fraction1) range.extendPoint(this.fractionToPoint(fraction0), transform);

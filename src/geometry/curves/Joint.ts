@@ -75,7 +75,7 @@ export class Joint {
     });
   }
 
-  /** The same as strokes. */
+  /** Like `collectCurvesFromChain`, as strokes. */
   static collectStrokesFromChain(start: Joint | undefined, destination: LineString3d): void {
     Joint.visitJointsOnChain(start, (joint) => {
       joint.jointCurve?.emitStrokes(destination);

@@ -68,7 +68,7 @@ export class Ellipsoid {
     return ray;
   }
 
-  /** The same of the unit sphere when there is no ellipsoid. */
+  /** The point and normal of an ellipsoid, or of the unit sphere when there is none. */
   static radiansToUnitNormalRay(
     ellipsoid: Ellipsoid | undefined,
     thetaRadians: number,

@@ -145,7 +145,7 @@ export class PolyfaceBuilder extends PolyfaceBuilderBase {
     for (const [i, child] of dataA.children.entries()) this.addBetweenStrokeSetPair(child, vA, dataB.children[i], vB);
   }
 
-  /** The same with so many rows of facets. */
+  /** Like `addBetweenStrokeSetPair`, with `numVEdge` rows of facets. */
   addBetweenStrokeSetsWithRuledNormals(stroke0: AnyCurve, stroke1: AnyCurve, numVEdge: number): void {
     let last = stroke0;
     for (let i = 1; i <= numVEdge; i++) {

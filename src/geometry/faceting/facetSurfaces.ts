@@ -37,7 +37,7 @@ function evenFractions(strokeCount: number): number[] {
   return fractions;
 }
 
-/** The same with lines at any fractions, which begin with 0 and end with 1. */
+/** Like `addGrid`, with lines at any fractions, which begin with 0 and end with 1. */
 function addGridAtFractions(
   writer: FacetWriter,
   surface: UVSurface,

@@ -343,7 +343,7 @@ export class Transform {
     return this.matrix.multiplyInverseXYZAsPoint3d(point.x - x, point.y - y, point.z - z, result);
   }
 
-  /** The same for a homogeneous point, whose weight stays. */
+  /** Like `multiplyInversePoint3d`, for a homogeneous point, whose weight stays. */
   multiplyInversePoint4d(point: Point4d, result?: Point4d): Point4d | undefined {
     const { origin, matrix } = this;
     const { x, y, z, w } = point;

@@ -106,7 +106,7 @@ export function xyzPlusMatrixTimesCoordinatesToFloat64Array(
   return out;
 }
 
-/** The same in the xy plane alone. */
+/** origin + M xy, in the xy plane alone. */
 export function xyPlusMatrixTimesXY(origin: XAndY, matrix: Matrix3dBase, xy: XAndY, result?: Point2d): Point2d {
   const { x, y } = xy;
   const coffs = matrix.coffs;

@@ -159,7 +159,7 @@ export class RangeTreeNode<AppData> {
     }
   }
 
-  /** The same with the items of several nodes, from the last one to the first. */
+  /** Like `processAppDataAndAppData`, with the items of several nodes, from the last one to the first. */
   static processAppDataAndAppDataStack<AppData>(
     leftAppData: FlexData<AppData>,
     rightStack: readonly RangeTreeNode<AppData>[],

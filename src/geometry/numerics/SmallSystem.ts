@@ -31,7 +31,9 @@ export const SmallSystem = {
     return crossLines(a0.x, a0.y, aDir.x, aDir.y, b0.x, b0.y, bDir.x, bDir.y, fractions) ? fractions : undefined;
   },
 
-  /** The same from loose coordinates into a vector, which is zero when the result is false. */
+  /**
+   * Like `lineXYUVTransverseIntersection`, from single coordinates into a vector, which is zero when the result is false.
+   */
   lineSegmentXYUVTransverseIntersectionUnbounded(
     ax0: number,
     ay0: number,
@@ -46,7 +48,7 @@ export const SmallSystem = {
     return crossLines(ax0, ay0, ux, uy, bx0, by0, vx, vy, result);
   },
 
-  /** The same of the lines through two points each. */
+  /** Like `lineXYUVTransverseIntersection`, for lines through two points each. */
   lineSegment2dXYTransverseIntersectionUnbounded(
     a0: XAndY,
     a1: XAndY,
@@ -57,7 +59,7 @@ export const SmallSystem = {
     return crossLines(a0.x, a0.y, a1.x - a0.x, a1.y - a0.y, b0.x, b0.y, b1.x - b0.x, b1.y - b0.y, result);
   },
 
-  /** The same as seen from above. */
+  /** Like `lineSegment2dXYTransverseIntersectionUnbounded`, as seen from above. */
   lineSegment3dXYTransverseIntersectionUnbounded(
     a0: XYAndZ,
     a1: XYAndZ,

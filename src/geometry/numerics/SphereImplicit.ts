@@ -18,7 +18,7 @@ export class SphereImplicit {
     return x * x + y * y + z * z - this.radius * this.radius;
   }
 
-  /** The same for a weighted point. */
+  /** Like `evaluateImplicitFunction`, for a weighted point. */
   evaluateImplicitFunctionXYZW(wx: number, wy: number, wz: number, w: number): number {
     return wx * wx + wy * wy + wz * wz - this.radius * this.radius * w * w;
   }

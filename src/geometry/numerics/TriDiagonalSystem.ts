@@ -125,7 +125,7 @@ export class TriDiagonalSystem {
   }
 
   /**
-   * The same with points: fills the second array with new points.
+   * Like `multiplyAX`, with points: fills the second array with new points.
    * @param pointX one point a row
    */
   multiplyAXPoints(pointX: readonly Point3d[], pointB: Point3d[]): boolean {

@@ -248,7 +248,7 @@ describe("booleans of curved regions", () => {
       const place = Transform.createOriginAndMatrix(Point3d.create(i % 2 ? 3e5 : 0, 0), rotation);
       const [a, b] = [[createShape(place), createShape(place)], [createShape(place)]];
       const areas = operations.map((operation) => areaOfRegion(RegionOps.polygonBooleanXYToLoops(a, operation, b)));
-      // The same with strokes
+      // The same regions with strokes
       const [strokedA, strokedB] = [a, b].map((loops) =>
         loops.map((loop) => RegionOps.strokeRegionComponent(loop, fineStrokes)),
       );

@@ -114,7 +114,7 @@ export const RegionOps = {
   },
 
   /**
-   * The same, with regions as the result. Curves stay curves.
+   * Like `polygonBooleanXYToPolyface`, with regions as the result. Curves stay curves.
    * @param inputB may be empty: then the union joins the entries of A
    */
   polygonBooleanXYToLoops(
@@ -146,7 +146,7 @@ export const RegionOps = {
     }
   },
 
-  /** The same with a mask and a tag on both sides of all edges. `undefined` when there is no loop. */
+  /** Like `addLoopsToGraph`, with a mask and a tag on both sides of all edges. `undefined` when there is no loop. */
   addLoopsWithEdgeTagToGraph(
     graph: HalfEdgeGraph,
     data: LoopSet,

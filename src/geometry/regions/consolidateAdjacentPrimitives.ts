@@ -25,7 +25,7 @@ export interface ConsolidateAdjacentPrimitivesOptions {
   readonly colinearPointTolerance?: number;
 }
 
-/** The same with the defaults, to change some. */
+/** These options with their defaults, to change some. */
 export class ConsolidateAdjacentCurvePrimitivesOptions implements Required<ConsolidateAdjacentPrimitivesOptions> {
   consolidateLinearGeometry: boolean = true;
   consolidateCompatibleArcs: boolean = true;

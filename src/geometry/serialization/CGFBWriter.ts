@@ -134,7 +134,7 @@ export class CGFBWriter {
     return data && data.length > 0 ? this.writeDoubles(data, count) : 0;
   }
 
-  /** The same, but with a vector for no numbers. */
+  /** Like `writeDoubleArray`, but writes an empty vector for an empty list. */
   private writeDoubles(data: ArrayLike<number>, count: number = data.length): Offset {
     const builder = this.builder;
     const length = Math.min(count, data.length);

@@ -17,7 +17,7 @@ class BoundedBytes {
     if (start + size > this.bytes.byteLength || start < 0) this.fail(start, `${size} bytes are missing`);
   }
 
-  /** The same for the data of a table or a vector, which is counted. */
+  /** Like `check`, for the data of a table or a vector. Counts its size. */
   spend(start: number, size: number): void {
     this.check(start, size);
     this.budget -= size;

@@ -191,7 +191,7 @@ export interface GeometryProps {
   readonly akimaCurve?: AkimaCurveProps;
   /** Curves, each beginning where the one before ends. */
   readonly path?: readonly GeometryProps[];
-  /** The same, closed: an area. */
+  /** A closed path: an area. */
   readonly loop?: readonly GeometryProps[];
   /** A loop that was marked as the boundary of a hole. */
   readonly innerLoop?: readonly GeometryProps[];

@@ -94,7 +94,7 @@ export class JsonGeometryWriter extends GeometryHandler<GeometryProps> {
     else json.xyzVectors = [...columns, point(axes.columnZ())];
   }
 
-  /** The same for two vectors. */
+  /** Like `insertOrientationFromMatrix`, for two vectors. */
   static insertXYOrientation(
     json: Writable<OrientationProps>,
     vectorX: Vector3d,

@@ -24,7 +24,7 @@ export interface BSplineCurveData {
   params: BSplineParams;
 }
 
-/** The same of a surface: rows along v of poles along u. */
+/** The data of a B-spline surface: rows along v of poles along u. */
 export interface BSplineSurfaceData {
   poles: Float64Array | number[][][];
   dim: number;

@@ -64,7 +64,7 @@ export class Box extends FrameSolid {
     return new Box(frame, baseX, baseY, topX, topY, capped);
   }
 
-  /** The same with the x and y columns of a matrix. */
+  /** Like `createQvfBox`, with the x and y columns of a matrix. */
   static createQvfBoxWithAxes(
     baseOrigin: XYAndZ,
     axes: Matrix3d,

@@ -29,7 +29,7 @@ export function alignLoops(lists: readonly (readonly CurvePrimitive[])[]): (read
  * meant.
  */
 const leastThickness = 0.6;
-/** The same for loops that are turned anyway. */
+/** `leastThickness` for loops that are turned anyway. */
 const goodThickness = 0.95;
 
 /**

@@ -81,7 +81,7 @@ class TriangulationSweep {
   private secondChainSide = new Uint8Array(0);
   /** The cells from left to right. */
   private line = new Int32Array(0);
-  /** The same as links: the cell to the left and to the right of each, or -1. */
+  /** `line` as links: the cell to the left and to the right of each, or -1. */
   private cellBefore = new Int32Array(0);
   private cellAfter = new Int32Array(0);
   private lineLength = 0;

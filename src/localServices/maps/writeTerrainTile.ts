@@ -56,7 +56,7 @@ function locate({ west, south, east, north }: Area, cell: number) {
   return { longitude: west + u * (east - west), latitude: south + v * (north - south) };
 }
 
-/** The same in all tiles: cells of the grid in the order of first use, and triangles by that order. */
+/** The grid is the same in all tiles: cells of the grid in the order of first use, and triangles by that order. */
 const grid = (() => {
   const numbers = new Uint16Array(count);
   const vertices: number[] = [];

@@ -16,7 +16,7 @@ export interface TextRangesArgs {
 export interface TextRanges {
   /** What the text takes up: from where it begins to where the next one may, from the descender to the ascender. */
   readonly layout: Range2d;
-  /** The same without blanks at the end. */
+  /** `layout` without blanks at the end. */
   readonly justification: Range2d;
 }
 

@@ -25,7 +25,7 @@ export function walkGeometry(
   return iterateElementGeometry(elementGeometryBuilderParams?.entryArray ?? [], "0", undefined, onDamaged);
 }
 
-/** The same for what is stored already: pieces that are damaged are left out. */
+/** Like `walkGeometry`, for stored geometry: damaged pieces are left out. */
 export function* walkPieces(geometry: StoredGeometry): Generator<StreamPiece> {
   const onDamaged = (error: unknown) =>
     Logger.logWarning("VarnixNative.Geometry", "Some geometry of an element is left out", { error: String(error) });

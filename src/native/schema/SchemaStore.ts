@@ -18,7 +18,7 @@ import { type CatalogClass, type CatalogItem, isClass, type SchemaCatalog } from
 /** The kinds of classes as `ento_Class` numbers them. */
 export const classKinds: readonly ClassKind[] = ["Entity", "Relationship", "Mixin", "Struct", "CustomAttribute"];
 
-/** The same, as documents name them. */
+/** The kinds of classes, as documents name them. */
 export const classTypes: readonly SchemaItemType[] = [
   SchemaItemType.EntityClass,
   SchemaItemType.RelationshipClass,

@@ -9,7 +9,7 @@ export function parseStoredJson<T>(text: SqliteValue | undefined, name: string):
   throw new CorvaneError(DbResult.QO_SQLITE_CORRUPT, `${name} is damaged in the file`);
 }
 
-/** The same for a record that a model can do without: a damaged one counts as empty. */
+/** Like `parseStoredJson`, for a record that a model can do without: a damaged one counts as empty. */
 export function parseOptionalJson(text: SqliteValue | undefined): object {
   return tryParseJson(text) ?? {};
 }

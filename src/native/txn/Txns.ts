@@ -324,7 +324,7 @@ export class Txns implements TransactionListener {
     return readChangedEntities(this.file, this.joinTold(), kind);
   }
 
-  /** The same for geometry, model by model. */
+  /** Returns what has changed in the geometry, model by model. */
   readChangedGeometry(): ModelGeometryChangesProps[] {
     return readGeometryChanges(this.file, this.joinTold());
   }

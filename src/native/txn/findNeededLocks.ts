@@ -50,7 +50,7 @@ export function findLockedElement(
   return cursor.isIndirect ? undefined : findChangedElement(file, references, cursor);
 }
 
-/** The same also for what follows other changes. */
+/** Like `findLockedElement`, also for a row that only follows other changes. */
 export function findChangedElement(
   file: EntoFile,
   references: MergeReferences,

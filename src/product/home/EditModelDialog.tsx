@@ -28,7 +28,7 @@ export function openEditModelDialog(varnix: VarnixRecord): void {
   UiFramework.dialogs.modal.open(<EditModelDialog varnix={varnix} />, dialogId);
 }
 
-/** The same by the id of a shared model: for end-to-end tests. */
+/** Opens the dialog by the id of a shared model: for end-to-end tests. */
 export async function openEditVarnixModal(varnixId: string): Promise<void> {
   const { hub } = expectDefined(getCloudClients(), "This build has no cloud services");
   openEditModelDialog(await hub.varnixs.getSingle({ varnixId }));

@@ -58,7 +58,7 @@ export function postponeTrial(): void {
   if (trial?.processId === process.pid) FileHandlerIO.writeFileSync(getFolder("trial"), `${trial.previous}\n`);
 }
 
-/** The same, for somebody who closes the host right after its start. */
+/** Like `postponeTrial`, for people who close the host right after its start. */
 export function postponeTrialWhenClosedAtOnce(): void {
   if (process.uptime() < impatientSeconds) postponeTrial();
 }

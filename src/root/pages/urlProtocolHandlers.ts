@@ -16,7 +16,7 @@ export function registerPageProtocol(
   server.handle("/", transformDocuments(serveFolder(webResourceDir), transformIndexHtml));
 }
 
-/** The same for a page that a development server makes from its sources. */
+/** Like `registerPageProtocol`, for a page that a development server makes from its sources. */
 export function registerHttpProtocol(
   server: PageServer,
   devServerUrl: string,

@@ -76,7 +76,10 @@ export class Views {
     return range.isNull ? viewState : { ...viewState, modelExtents: range.toJSON() };
   }
 
-  /** The same at once, for a view of models in space; `undefined` for others, as what they show has to be measured first. */
+  /**
+   * Like `getViewStateProps`, but at once: for a view of models in space; `undefined` for others, as what they show has to
+   * be measured first.
+   */
   getSpatialViewStateProps(viewDefinitionId: Id64String): ViewStateProps | undefined {
     const viewState = this.loadViewData(viewDefinitionId);
     return viewState.modelSelectorProps && viewState;

@@ -48,7 +48,7 @@ export class TextBlockLayout {
   readonly lines: LineLayout[] = [];
   /** Around the text of all lines. */
   readonly textRange: Range2d;
-  /** The same with margins: frames go around it. */
+  /** `textRange` with margins: frames go around it. */
   readonly range: Range2d;
 
   constructor(source: TextBlock, context: LayoutContext) {

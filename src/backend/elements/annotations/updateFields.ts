@@ -87,7 +87,7 @@ export function updateFields(textBlock: TextBlock, context: UpdateFieldsContext)
   return hasChanged;
 }
 
-/** The same for the fields whose elements are there. Others keep what they have shown last. */
+/** Like `updateFields`, but only for fields whose elements are in the model. Others keep their last text. */
 export function updateLiveFields(textBlock: TextBlock, varnix: VarnixDb): boolean {
   const fields: FieldRun[] = [];
   for (const { child } of traverseTextBlockComponent(textBlock))

@@ -13,7 +13,7 @@ export interface TileRequestProps {
 export interface TileRequestKind<Props extends TileRequestProps, Result> {
   /** For log records. */
   readonly operationName: string;
-  /** The same for requests that share one operation. */
+  /** Returns the same key for requests that share one operation. */
   makeKey(props: Props): string;
   /** For log records. */
   stringify(props: Props): string;

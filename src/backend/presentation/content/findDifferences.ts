@@ -139,8 +139,9 @@ async function findDifferent(
 }
 
 /**
- * The same for up to `maxBits` fields that classes have from different owners. One query goes through all instances, and
- * looks each up in its own class: a query for each class would read the pages that they share again and again.
+ * Like `findDifferent`, for up to `maxBits` fields that classes have from different owners. One query goes through all
+ * instances, and looks each up in its own class: a query for each class would read the pages that they share again and
+ * again.
  */
 async function findDifferentByClass(
   model: QueriedModel,

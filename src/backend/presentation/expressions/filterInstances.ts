@@ -77,7 +77,7 @@ function writeClassCondition(
   return isForAll ? condition : entoSql`(${condition} AND ${writeExactClassTest(entoSql`this`, classes)})`;
 }
 
-/** The same with the text of an expression, whose variables were replaced. */
+/** Like `filterInstances`, with the text of an expression, whose variables were replaced. */
 export function filterByText(
   model: QueriedModel,
   set: InstanceSet,

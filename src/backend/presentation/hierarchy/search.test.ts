@@ -66,7 +66,7 @@ async function search(db: StandaloneDb, rulesetOrId: Ruleset, filterText: string
   return result.map(outline);
 }
 
-/** The same by opening one node after the other. No instance is opened below itself. */
+/** Searches by opening one node after the other. No instance is opened below itself. */
 async function walk(db: StandaloneDb, rulesetOrId: Ruleset, text: string): Promise<Outline[]> {
   const open = async (parent: NodeProps | undefined, above: readonly string[]): Promise<Outline[]> => {
     const request = { rulesetOrId, locale: "en", ...(parent && { parentKey: parent.key }) };

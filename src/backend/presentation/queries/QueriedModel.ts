@@ -31,7 +31,9 @@ export class QueriedModel {
     return { id: this.db.nativeDb.classNameToId(fullName) ?? "0", name: fullName, label };
   }
 
-  /** The same for the class of an instance. People read there that the file has lost some of the class. */
+  /**
+   * Like `getClassInfo`, for the class of an instance. Its label tells people when the file has lost a part of the class.
+   */
   describeClass(entoClass: SchemaViewClass): ClassInfo {
     const info = this.getClassInfo(entoClass);
     if (!this.db.nativeDb.isClassDamaged(entoClass.fullName)) return info;

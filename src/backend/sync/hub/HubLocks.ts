@@ -180,7 +180,7 @@ export class HubLocks {
     });
   }
 
-  /** The same for one copy. */
+  /** Releases all locks of one copy of a briefcase. */
   releaseLocksOf(holder: number, changesetIndex: number): void {
     this.db.transact(() => {
       for (const { id } of this.queryAllLocks(holder)) this.releaseLock(id, holder, changesetIndex);

@@ -26,7 +26,7 @@ const undoing = /Undo the local changes/;
 /** What people read when others have changed the same since their lock got lost. */
 const lostLock = /after its lock got lost/;
 
-/** The same when others have locked it since, and may wait themselves. */
+/** The message when others have locked it since, and may wait themselves. */
 const mutualLock = /Locked by/;
 
 /** What people are told when two things have one name. */

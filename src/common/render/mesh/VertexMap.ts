@@ -23,7 +23,7 @@ export class VertexMap {
   private readonly toleranceZ: number;
   /** The rounded keys, one after the other. */
   private keys = new Float64Array(initialSlots * wordsPerKey);
-  /** The same, as 32-bit words. */
+  /** `keys`, as 32-bit words. */
   private words = new Uint32Array(this.keys.buffer);
   /** Indices into `keys` plus 1, at the place that the hash of the key says or after it; 0 for free. */
   private slots = new Uint32Array(initialSlots * 2);

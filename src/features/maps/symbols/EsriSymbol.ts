@@ -15,7 +15,7 @@ export function colorFromArray(color: unknown): ColorDef | undefined {
 export abstract class EsriSymbol {
   readonly style: string;
   readonly color: ColorDef | undefined;
-  /** The same for a canvas. */
+  /** `color` as CSS, for a canvas. */
   readonly cssColor: string;
   protected readonly props: Json;
 

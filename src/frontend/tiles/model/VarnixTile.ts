@@ -55,7 +55,7 @@ const minCrowd = 600;
 
 /** How many times finer a tile has to be where people look into its crowd from below, or through transparent elements. */
 const openModifier = 3;
-/** The same where a clip cuts through the crowd: people look at just that place. */
+/** `openModifier` where a clip cuts through the crowd: people look at just that place. */
 const cutModifier = 16;
 
 /** A tile of a model, whose content the backend makes. Its children follow from its range and content. */

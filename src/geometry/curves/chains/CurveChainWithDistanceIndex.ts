@@ -195,7 +195,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   }
 
   /**
-   * The same for all pairs from an index on.
+   * Like `convertChildDetailToChainDetailSingle`, for all pairs from an index on.
    * @param compressAdjacent whether to return a new array without pairs that repeat the one before: a joint of two curves
    * is found on both
    */

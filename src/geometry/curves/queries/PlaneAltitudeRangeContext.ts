@@ -91,7 +91,10 @@ export class PlaneAltitudeRangeContext extends GeometryHandler {
     return lowHigh;
   }
 
-  /** The same in lengths of the direction: the fractions of the ray at which the geometry begins and ends. */
+  /**
+   * Like `findExtremeAltitudesInDirection`, in lengths of the direction: the fractions of the ray at which the geometry
+   * begins and ends.
+   */
   static findExtremeFractionsAlongDirection(
     geometry: ExtremeSource,
     direction: ExtremeDirection,

@@ -67,7 +67,9 @@ export class StrokeCountSection {
     return callback.endSweeps(chainIndex, primitiveIndex, componentIndex);
   }
 
-  /** The same for all curves and their parts. False also when the sections differ in structure. */
+  /**
+   * Like `applyMultipassVisitorCallback`, for all curves and their parts. False also when the sections differ in structure.
+   */
   static runMultiPassVisitorAtCorrespondingPrimitives(
     sections: readonly StrokeCountSection[],
     visitor: StrokeCountMapMultipassVisitor,

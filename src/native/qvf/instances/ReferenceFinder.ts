@@ -7,7 +7,7 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 interface Use {
   readonly reference: ReferenceColumn;
   readonly sql: string;
-  /** The same for a JSON list of instances. One may be the user of another. */
+  /** The query for a JSON list of instances. One may be the user of another. */
   readonly manySql: string;
 }
 

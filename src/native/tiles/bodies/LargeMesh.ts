@@ -30,7 +30,7 @@ import { keepByTolerance } from "./simpleBodies.ts";
 
 /** The part of a stream that isn't a large mesh. */
 const restPart = -1;
-/** The same where the store has only drafts of the meshes. */
+/** Like `restPart`, where the store has only drafts of the meshes. */
 const draftPart = -3;
 /** With more pieces, a coarser level is shown: the thread might lack the memory, and the tile would be too large to be sent. */
 const maxNearPieces = 96;

@@ -77,7 +77,7 @@ export function readStream(bytes: Uint8Array, version: number): ReadStream | und
   return { version, stream: divided.stream, meshes, surfaces };
 }
 
-/** The same, with surfaces that other threads can go on with. */
+/** Returns the stream with surfaces that other threads can use, too. */
 export function shareSurfaces({ surfaces, ...read }: ReadStream): ReadStream {
   const shared = surfaces.map(({ points, triangles, shownEdges, ...surface }) => ({
     ...surface,

@@ -41,7 +41,7 @@ export function readBody(kind: string, value: unknown, look: Look): Body | undef
   return readEitherWay(kind, value, look, () => readAnyGeometry(kind, value, look));
 }
 
-/** The same for geometry that was read from bytes: it looks as it would if it were stored as JSON. */
+/** Like `readBody`, for geometry that was read from bytes: it looks as it would if it were stored as JSON. */
 export function createBody(geometry: GeometryQuery, look: Look): Body | undefined {
   const [[kind, value]] = Object.entries(VarnixJson.Writer.toVarnixJson(geometry) ?? { nothing: undefined });
   return readEitherWay(kind, value, look, () => createGeometryBody(geometry, look));

@@ -109,7 +109,7 @@ export class TileBuilder {
   /** Bodies that may become instances, by their shape and look. */
   private readonly repeated = new Map<Shape, Map<Symbology, RepeatedShape>>();
   private readonly groups = new Map<string, MeshGroup>();
-  /** The same, by what they were found for: keys take longer to make. */
+  /** The groups, by their look and kind of mesh: keys take longer to make. */
   private readonly knownGroups = new Map<Symbology, Partial<Record<MeshKind, MeshGroup>>>();
   private readonly pictures = new Map<string, PictureGroup>();
   private readonly analyzedMeshes: [Symbology, MeshPlace, AnalyzedMesh][] = [];
@@ -117,7 +117,7 @@ export class TileBuilder {
   /** The animation node of each feature. */
   private readonly nodeOfFeature: number[] = [];
   private animationNode = 0;
-  /** The same, if it needs meshes of its own. */
+  /** The animation node, if it needs meshes of its own. */
   private meshNode: number | undefined;
   private pivot: XYAndZ | undefined;
   /** The rank of the body, see `VertexTable`. */
@@ -505,8 +505,8 @@ interface RepeatedShape {
 /** How far shapes reach into the next tile, in sizes of their own: rounding moves them by less, so that no gaps open. */
 const tileOverlap = 2 / 65535;
 /**
- * The same for elements that are much larger than the tile: some pixels, as their surfaces may be seen at so flat an angle that
- * single pixels between two tiles would stay empty.
+ * `tileOverlap` for elements that are much larger than the tile: some pixels, as their surfaces may be seen at so flat an
+ * angle that single pixels between two tiles would stay empty.
  */
 const largeOverlap = 1 / 128;
 

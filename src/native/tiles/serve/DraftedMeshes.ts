@@ -11,7 +11,7 @@ import { toRange } from "./tileRange.ts";
 export class DraftedMeshes {
   /** Settled when the drafts are there, or can't be made. */
   readonly drafts: Promise<unknown>;
-  /** The same for threads: 1 when it is so. */
+  /** Tells threads whether `drafts` is settled: 1 when it is. */
   readonly draftCell = new Int32Array(new SharedArrayBuffer(4));
   /** Settled when threads have no more to do for the first tile than one of them can do; set while they have. */
   firstTile: Promise<unknown> | undefined;

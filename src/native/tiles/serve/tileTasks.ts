@@ -47,7 +47,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
   | { readonly kind: "snap"; readonly request: SnapRequestProps; readonly unsaved: UnsavedElements | undefined }
   | { readonly kind: "outline"; readonly model: TileModel }
   | (ContentTask & { readonly kind: "content" })
-  /** The same, but it only chooses the elements if there are many. */
+  /** Like "content", but only chooses the elements if there are many. */
   | (ContentTask & { readonly kind: "beginContent" })
   | {
       readonly kind: "pieces";

@@ -10,9 +10,11 @@ const noSilhouettes = new Uint32Array();
 const flatAngle = 0.7;
 /** The cosine of the angle from which on an edge is shown, where a surface doesn't say which ones are. */
 const creaseCosine = Math.cos((40 * Math.PI) / 180);
-/** The same for an angle of a hundredth of a degree: facets that turn less belong to one flat side of a body. */
+/** The cosine of a hundredth of a degree: facets that turn less belong to one flat side of a body. */
 export const planeCosine = 1 - 1.5e-8;
-/** The same for 150°: a facet of a simplified ground that turns more has come to lie upside down on others, and isn't seen. */
+/**
+ * The cosine of 150°: a facet of a simplified ground that turns more has come to lie upside down on others, and isn't seen.
+ */
 const foldCosine = Math.cos((150 * Math.PI) / 180);
 /** An edge of a simplified surface is in a fan if it is this many times longer than both of its facets are broad. */
 const fanLength = 6;

@@ -38,7 +38,7 @@ export interface CreateVarnixProps {
   readonly crs?: SelectedCrs;
   /** Where the model lies, in degrees. */
   readonly range?: LowAndHighXY;
-  /** The same as the service wants it. */
+  /** `range`, in the form that the service wants. */
   readonly extent?: ExtentRecord;
 }
 

@@ -12,7 +12,7 @@ export function useWidgetOpacity(widgetOpacity?: number): void {
   useDocumentProperty("--zeluc-widget-opacity", widgetOpacity ?? given ?? chosen ?? defaultWidgetOpacity);
 }
 
-/** The same for toolbars from which the pointer is away. */
+/** Like `useWidgetOpacity`, for toolbars that the pointer is not near. */
 export function useToolbarOpacity(toolbarOpacity?: number): void {
   const given = useConfigurableUi().toolbarOpacity;
   const chosen = useFrameworkState(({ configurableUiState }) => configurableUiState.toolbarOpacity);

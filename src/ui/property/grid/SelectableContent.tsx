@@ -57,7 +57,7 @@ export interface SelectableContentProps extends SharedProps {
   readonly defaultSelectedContentId?: string;
 }
 
-/** The same, which keeps by itself what is chosen. */
+/** Like `ControlledSelectableContent`, but keeps the choice itself. */
 export function SelectableContent({ defaultSelectedContentId, ...props }: SelectableContentProps) {
   const [selectedId, setSelectedId] = useState(defaultSelectedContentId);
   return (

@@ -73,7 +73,7 @@ export function useQuantityInfo(type: QuantityTypeArg): QuantityInfo {
   return useQuantityInfoOf(useVarnixConnection(), type);
 }
 
-/** The same for a model that is given. */
+/** Like `useQuantityInfo`, for a given model. */
 export function useQuantityInfoOf(varnix: FormatterParserSpecArgs["varnix"], type: QuantityTypeArg): QuantityInfo {
   const version = useFormattingChangeVersion(type);
   const [specs, setSpecs] = useState<QuantitySpecs>();

@@ -10,7 +10,7 @@ type Highlight = (text: string) => ReactNode;
 
 /** Opens links in the browser, without a handler. Only a text that is one link is one. */
 export const DEFAULT_LINKS_HANDLER: LinkElementsInfo = { onClick: () => {} };
-/** The same for links within a text. */
+/** Like `DEFAULT_LINKS_HANDLER`, but also finds links within a text. */
 export const URI_PROPERTY_LINK_HANDLER: LinkElementsInfo = {
   onClick: () => {},
   matcher: (text) => matchLinks(text).map(({ index, lastIndex }) => ({ start: index, end: lastIndex })),

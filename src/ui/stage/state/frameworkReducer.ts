@@ -17,7 +17,7 @@ export const SessionStateActionId = {
 } as const;
 export type SessionStateActionId = (typeof SessionStateActionId)[keyof typeof SessionStateActionId];
 
-/** The same for changes of how the user interface looks. */
+/** The ids of changes of how the user interface looks. */
 export const ConfigurableUiActionId = {
   SetTheme: "configurableui:set-theme",
   SetWidgetOpacity: "configurableui:set-widget-opacity",

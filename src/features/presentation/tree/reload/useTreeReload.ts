@@ -137,7 +137,7 @@ export interface TreeLoaderReloadProps extends Omit<TreeReloadProps, "modelSourc
   readonly setTreeNodeLoaderState: TreeReloadProps["onReload"];
 }
 
-/** The same for owners that hold a loader of their own. */
+/** Like `useTreeReload`, for owners that hold a loader of their own. */
 export function useTreeLoaderReload(props: TreeLoaderReloadProps): void {
   const { dataProviderProps, rulesetId, modelSource, setTreeNodeLoaderState, ...others } = props;
   const ownProps = useMemo(() => ({ ...dataProviderProps, ruleset: rulesetId }), [dataProviderProps, rulesetId]);

@@ -106,7 +106,7 @@ export function usePresentationTreeFiltering({
   return filter && dataProvider ? { ...loader, highlightProps } : undefined;
 }
 
-/** The same for owners of a loader. Without a text it is their own that they get back. */
+/** Like `usePresentationTreeFiltering`, for owners of a loader. Without a text they get their own loader back. */
 export function useControlledPresentationTreeFiltering({
   nodeLoader,
   filter,

@@ -25,7 +25,7 @@ const reach = 3;
 
 /** A pin or a bubble that can be seen. */
 export interface DrawnPin {
-  /** The same as long as it stands for the same. */
+  /** Doesn't change as long as the drawn pin represents the same pins. */
   readonly key: string;
   readonly place: Position;
   /** How many pins it stands for. */

@@ -34,7 +34,7 @@ export interface PropertyEditorProps {
   readonly ref?: Ref<TypeEditor>;
 }
 
-/** The same for an editor that has its record. */
+/** The props of an editor that has its record. */
 export type PropertyRecordEditorProps = PropertyEditorProps & { readonly propertyRecord: PropertyRecord };
 
 export interface CommitResult {
