@@ -78,7 +78,7 @@ const { profileName, cacheDir = makeTemporaryFolder(), services } = backendInitO
 const getAccessToken = (refused?: string) => callRoot.getAccessToken(refused);
 const getHubToken = async (refused?: string) => {
   const accessToken = await getAccessToken(refused);
-  // Whoever is signed in needn't do so again: the services give out no token for now.
+  // People who are signed in needn't sign in again: the services give out no token for now.
   if (!accessToken && (await callRoot.getUserId())) throw createSilenceError("There is no access token for now");
   return accessToken;
 };

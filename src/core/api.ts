@@ -1,4 +1,4 @@
-// What apps import of this folder, from "@lumaro/frontend" in the page and from "@lumaro/backend" beside the models.
+// What apps import of this folder, from "@lumaro/frontend" in the page and from "@lumaro/backend" in the backend.
 
 export { ByteStream } from "#core/bytes/ByteStream.ts";
 export { type TypedArrayBuilderOptions, Uint8ArrayBuilder, Uint32ArrayBuilder } from "#core/bytes/TypedArrayBuilder.ts";

@@ -1,4 +1,4 @@
-// What apps import of this folder, in the page from "@lumaro/frontend" and beside the models from "@lumaro/backend".
+// What apps import of this folder, in the page from "@lumaro/frontend" and in the backend from "@lumaro/backend".
 export { ClusterableArray } from "./arrays/clustering/ClusterableArray.ts";
 export { type BlockComparison, GrowableBlockedArray } from "./arrays/clustering/GrowableBlockedArray.ts";
 export {

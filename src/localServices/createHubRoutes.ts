@@ -181,7 +181,7 @@ async function receiveChangeset(
   { varnixId, changeset }: Arg<"pushChangeset">,
 ): Promise<Arg<"pushChangeset">> {
   const pathname = await receiveFile(request, folder);
-  // Whoever downloads several files at once finds their ends by these sizes.
+  // When several files are downloaded at once, these sizes tell where each one ends.
   if ((await stat(pathname)).size !== changeset.size)
     throw new VarnixError(VarnixStatus.BadArg, `The file of changeset ${changeset.id} hasn't ${changeset.size} bytes`);
   return { varnixId, changeset: { ...changeset, pathname } };

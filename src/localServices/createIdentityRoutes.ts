@@ -70,7 +70,7 @@ export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCal
     const grant = new known.Grant({ accountId, clientId: String(asked.client_id) });
     grant.addOIDCScope(String(asked.scope));
     const consent = { grantId: await grant.save() };
-    // Who signs in has read of it.
+    // People who sign in have read the note.
     options.db.write("can't remove a note", "DELETE FROM state WHERE name=?", damagedRecords);
     await known.interactionFinished(request, response, { login: { accountId }, consent });
   };

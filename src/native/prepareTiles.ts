@@ -14,7 +14,7 @@ import { doPagesDrawInstances, findTileStore } from "./tiles/serve/tileCacheFold
 export interface TilePreparation {
   /** Fails for a file that can't be read. */
   readonly done: Promise<void>;
-  /** Nothing new is begun after it. Who opens the file before that takes over what is being made. */
+  /** Nothing new is begun after it. If the file is opened before that, the tiles that are being made are used there. */
   stop(): void;
 }
 

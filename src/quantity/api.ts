@@ -1,4 +1,4 @@
-// What apps import of this folder, in the page from "@lumaro/frontend" and beside the models from "@lumaro/backend".
+// What apps import of this folder, in the page from "@lumaro/frontend" and in the backend from "@lumaro/backend".
 export { BaseFormat } from "./format/BaseFormat.ts";
 export { type CloneOptions, Format } from "./format/Format.ts";
 export {

@@ -62,7 +62,7 @@ export function hasDisplay(): boolean {
   return process.platform !== "linux" || isLumaroInE2E() || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
-/** End-to-end tests encrypt with a key of the process, wherever they run: but for those in which people sign in. */
+/** End-to-end tests encrypt with a key of the process, wherever they run: except for those in which people sign in. */
 export function configureSafeStorageForE2ETests(): void {
   // biome-ignore lint/correctness/useHookAtTopLevel: it only sounds like a hook of the user interface.
   if (isLumaroInE2E() && !process.env.LUMARO_E2E_SERVICES) HostShell.safeStorage.useMemoryKey();

@@ -23,7 +23,7 @@ export class EntoName {
     return validName.test(text);
   }
 
-  /** The text that a stored name stands for, to show to people. */
+  /** The text that a stored name means, to show to people. */
   static decode(name: string): string {
     if (!name.includes("_x")) return name;
     return name.replace(encodedCharacter, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)));

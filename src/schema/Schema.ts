@@ -108,7 +108,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
     return this.schemaKey.minorVersion;
   }
 
-  /** The short name that stands for the schema in the XML form. */
+  /** The short name of the schema in the XML form. */
   get alias(): string {
     return this._alias;
   }

@@ -1,4 +1,4 @@
-// What apps import from "@lumaro/schema", in the page as well as beside the models: schemas and what reads and writes them.
+// What apps import from "@lumaro/schema", in the page and in the backend: schemas and what reads and writes them.
 export { EntoClassHierarchy } from "#schema/context/EntoClassHierarchy.ts";
 export { SchemaContext } from "#schema/context/SchemaContext.ts";
 export { SchemaGraph } from "#schema/context/SchemaGraph.ts";

@@ -149,7 +149,7 @@ export class Dialogs {
     window.messages.handle("list", (folder) => listFolder(String(folder)));
     server.handle("/-shell/prompt", promptPage);
     try {
-      // Who closes the window while it loads has answered too.
+      // Closing the window while it loads is an answer, too.
       return await Promise.race([answered, window.load(`${server.origin}/-shell/prompt`).then(() => answered)]);
     } finally {
       await window.destroy();

@@ -100,7 +100,7 @@ export class PageServer {
     };
   }
 
-  /** Ends every connection, but for the sockets that other processes have taken over. */
+  /** Ends every connection, except for the sockets that other processes have taken over. */
   async close(): Promise<void> {
     for (const socket of (await this.sockets)?.clients ?? []) socket.terminate();
     // Its callback would wait for the other processes.

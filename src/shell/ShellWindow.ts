@@ -268,7 +268,7 @@ export class ShellWindow {
     for (const remove of removers) this.listeners.defer(remove);
 
     const { bridge = {}, childWindows = [], allowsDeveloperTools = false, bounds } = this.options;
-    // This takes the browser several steps, which the page can be loaded beside. `load` tells when it fails.
+    // This takes the browser several steps. The page can be loaded meanwhile. `load` tells when it fails.
     this.placed = bounds && this.setBounds(bounds);
     this.placed?.catch(() => {});
     const eventName = randomUUID();

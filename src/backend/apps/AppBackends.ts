@@ -123,7 +123,10 @@ export const host = {
   },
 };
 
-/** Has `remove` called when the app ends whose code runs now, if it is an app's. Returns a function that ends that. */
+/**
+ * Calls `remove` when the app ends whose code is running now; without such an app, does nothing. Returns a function that
+ * cancels this.
+ */
 export function removeWithApp(remove: () => void): () => void {
   const removers = currentApp.getStore()?.removers;
   removers?.add(remove);

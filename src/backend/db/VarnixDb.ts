@@ -457,7 +457,7 @@ export abstract class VarnixDb extends Varnix {
     }
   }
 
-  /** The object that a record of an instance stands for. */
+  /** Returns the object for the record of an instance. */
   constructEntity(props: EntityProps): EntityObject {
     const JsClass = this.getJsClass(props.classFullName);
     return new JsClass(props, this);
@@ -559,7 +559,7 @@ export abstract class VarnixDb extends Varnix {
 
   // Other files, and properties of this one
 
-  /** Opens another model file beside this one: queries reach its classes as "alias.Schema.Class". */
+  /** Opens another model file in addition to this one: queries reach its classes as "alias.Schema.Class". */
   attachDb(fileName: string, alias: string): void {
     checkAttachAlias(alias);
     this.nativeDb.attachDb(fileName, alias);

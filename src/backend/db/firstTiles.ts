@@ -66,7 +66,7 @@ async function prepare(path: string): Promise<boolean> {
     running = started;
     await started.preparation.done;
   } catch (error) {
-    // Whoever opens the file sees what is wrong with it.
+    // The error is shown when the file is opened.
     Logger.logWarning(BackendLoggerCategory.VarnixDb, `The tiles of ${path} can't be prepared`, {
       error: CorvaneError.getErrorMessage(error),
     });

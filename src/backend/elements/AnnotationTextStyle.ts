@@ -113,10 +113,7 @@ export class AnnotationTextStyle extends DefinitionElement {
     await Promise.all(files.map((file) => context.targetDb.fonts.embedFontFile({ file })));
   }
 
-  /**
-   * The style of the target that stands for one of the source: its copy, or else one of the same name. "0" when there is
-   * none.
-   */
+  /** The style of the target for one of the source: its copy, or else one of the same name. "0" when there is none. */
   static async remapTextStyleId(styleId: Id64String, context: VarnixElementCloneContext): Promise<Id64String> {
     const mapped = Id64.isValidId64(styleId) ? context.findTargetElementId(styleId) : Id64.invalid;
     if (Id64.isValidId64(mapped) || !context.isBetweenVarnixs) return mapped;

@@ -12,7 +12,7 @@ import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 export class ElementDrivesTextAnnotation extends ElementDrivesElement {
   static override readonly className: string = "ElementDrivesTextAnnotation";
 
-  /** Whose property a piece of text shows; `undefined` for what is no field, or has lost its element. */
+  /** Whose property a piece of text shows; `undefined` for anything that isn't a field, or has lost its element. */
   static hostOf(component: TextBlockComponent): Id64String | undefined {
     if (component.type !== "field") return undefined;
     const { elementId } = (component as FieldRun).propertyHost;

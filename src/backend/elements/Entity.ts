@@ -160,7 +160,7 @@ export class Entity implements EntityObject {
     return props;
   }
 
-  /** Adds what the entity refers to: it has to be copied, or stood for by something else, before the entity is. */
+  /** Adds what the entity refers to: it has to be copied, or replaced by something else, before the entity is. */
   collectReferenceIds(referenceIds: EntityReferenceSet): void {
     this.forEachProperty((propertyName, { concreteEntityType }) => {
       if (!concreteEntityType) return;

@@ -39,7 +39,7 @@ export class ElementRefersToElements extends Relationship {
   }
 }
 
-/** An element stands for a group, and another one is in it. */
+/** An element represents a group, and another one is in it. */
 export class ElementGroupsMembers extends ElementRefersToElements {
   static override readonly className: string = "ElementGroupsMembers";
   /** Members are listed from the lowest to the highest. */

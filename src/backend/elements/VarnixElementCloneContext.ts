@@ -8,8 +8,8 @@ import { SubCategory } from "./DefinitionElement.ts";
 import type { Element } from "./Element.ts";
 
 /**
- * Copies elements within a model or into another one. It knows what became of which element, so that copies refer to
- * copies: what an element refers to is copied before it, or mapped to what stands for it in the target.
+ * Copies elements within a model or into another one. It knows what became of which element, so that copies refer to copies:
+ * what an element refers to is copied before it, or mapped to its counterpart in the target.
  */
 export class VarnixElementCloneContext {
   readonly sourceDb: VarnixDb;
@@ -26,12 +26,14 @@ export class VarnixElementCloneContext {
     return this.sourceDb !== this.targetDb;
   }
 
-  /** Says which element of the target stands for one of the source. */
+  /** Says which element of the target replaces one of the source. */
   remapElement(sourceId: Id64String, targetId: Id64String): void {
     this.nativeContext.remapElement(sourceId, targetId);
   }
 
-  /** What stands for an element in the target, "0" without any. Within one model, what wasn't copied is itself. */
+  /**
+   * The element that replaces another one in the target, "0" without any. Within one model, what wasn't copied is itself.
+   */
   findTargetElementId(sourceId: Id64String): Id64String {
     return this.nativeContext.findTargetElementId(sourceId);
   }

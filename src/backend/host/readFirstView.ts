@@ -23,7 +23,7 @@ export async function readFirstView(db: VarnixDb): Promise<FirstViewProps | unde
       .filter((props) => props !== undefined);
     return { id, viewState, models, categoryIds, subCategories: await db.querySubCategories(categoryIds) };
   } catch {
-    // Whoever loads the view gets the error.
+    // The error is reported when the view is loaded.
     return undefined;
   }
 }

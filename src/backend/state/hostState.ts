@@ -8,7 +8,7 @@ import type { TileObjectStore, TileStorage } from "./TileStorage.ts";
 
 /** With what the host of a backend process starts. */
 export interface VarnixHostConfiguration {
-  /** The root of all that the backend keeps on the disk beside models; several profiles can share it. */
+  /** The root of all that the backend keeps on the disk apart from models; several profiles can share it. */
   readonly cacheDir?: string;
   /** "default" unless given. One process at a time runs a profile. */
   readonly profileName?: string;

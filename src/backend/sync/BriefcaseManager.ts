@@ -220,7 +220,7 @@ async function removeBriefcase(briefcase: LocalBriefcaseProps): Promise<void> {
   deleteUnusedFolder(folder);
 }
 
-/** Has the hub say whose a briefcase is when it isn't noted here. Returns false for one of somebody else. */
+/** Asks the hub whose briefcase this is, if that isn't noted here. Returns false for one of somebody else. */
 async function checkOwner(briefcase: LocalBriefcaseProps, userId: string | undefined): Promise<boolean> {
   const folder = dirname(briefcase.fileName);
   const { briefcaseId } = briefcase;

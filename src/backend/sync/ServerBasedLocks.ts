@@ -75,7 +75,7 @@ export class ServerBasedLocks implements LockControl {
   readonly isServerBased = true;
   /** The local value that tells which locks a briefcase has from the hub: on "elements" too, or on the "schema" alone. */
   static readonly localValue = "hubLocks";
-  /** Stands for the transaction that is still being written. */
+  /** Is the id of the transaction that is still being written. */
   static readonly _unsavedChangesTxnId = "0xffffffff";
   private readonly briefcase: BriefcaseDb;
   private readonly lockDb: StateDb;
@@ -704,7 +704,7 @@ export class ServerBasedLocks implements LockControl {
   /** Replaces the local records by those of the hub. They can differ after an interrupted request. */
   refresh(): Promise<boolean> {
     return this.requests.run(async () => {
-      // Whoever wants a lock waits for this.
+      // Requests for locks wait for this.
       if (!(await this.returnLocks())) return false;
       let locks: LockStates;
       try {

@@ -1,8 +1,8 @@
-/** A class whose instances stand for Ento instances. */
+/** A class whose instances represent Ento instances. */
 // biome-ignore lint/suspicious/noExplicitAny: any arguments will do
 export type TypedConstructor<T extends object = object> = new (...args: any[]) => T;
 
-/** Which typed property stands for which Ento property. */
+/** Which typed property represents which Ento property. */
 export interface PropertyEntry {
   readonly typedPropertyName: string;
   readonly accessString: string;
@@ -69,7 +69,7 @@ export const EntoJsonTypeMap = {
     return classes.get(typedConstructor);
   },
 
-  /** Says which Ento property a property of a class stands for. */
+  /** Says which Ento property a property of a class represents. */
   addProperty(
     typedPropertyName: string,
     typedConstructor: TypedConstructor,

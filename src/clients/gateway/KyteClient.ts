@@ -111,7 +111,7 @@ export function applyUserConfiguredHttpRequestOptions(
   };
 }
 
-/** Who only waits longer for the beginning of an answer has as much time as usual for the rest. */
+/** Returns the time limits of a request. If only `response` is given, the rest of the answer has as much time as usual. */
 export function applyUserConfiguredTimeout(
   timeout: Required<RequestTimeout>,
   { response, deadline }: RequestTimeout = {},

@@ -141,7 +141,7 @@ function getVersionEndpoint(extensionId: string, version: string): string {
   return `/${encodeURIComponent(extensionId)}/versions/${encodeURIComponent(version)}`;
 }
 
-/** Returns `undefined` for what is no JSON. */
+/** Returns `undefined` for anything that isn't JSON. */
 async function readJson(response: Response): Promise<unknown> {
   return response.json().catch(() => undefined);
 }

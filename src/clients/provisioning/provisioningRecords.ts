@@ -79,7 +79,7 @@ export interface CopyStatus {
 
 export interface ProvisionStatus {
   readonly provisionId: string;
-  /** "Succeeded", "Failed", "Terminated", or how it goes on. */
+  /** "Succeeded", "Failed", "Terminated", or another state while it runs. */
   readonly state: string;
   readonly copyStatuses: readonly CopyStatus[];
   /** In ISO 8601, once it has ended. */

@@ -45,7 +45,7 @@ export interface WeatherOptions {
   readonly animationUrls: readonly string[];
   /** The unit of the values, such as "dBZ" or "celsius". */
   readonly unit: string;
-  /** What the colours stand for, from the lowest value up. */
+  /** What the colours mean, from the lowest value up. */
   readonly colors: readonly { readonly color: string; readonly value: number }[];
 }
 

@@ -27,7 +27,7 @@ export class Wavelengths implements WavelengthsProps {
     this.b = Math.max(props.b, 0);
   }
 
-  /** What is no number counts as 0. */
+  /** Anything that isn't a number counts as 0. */
   static fromJSON(json?: Partial<WavelengthsProps>): Wavelengths {
     const read = (value: unknown): number => (typeof value === "number" ? value : 0);
     return new Wavelengths({ r: read(json?.r), g: read(json?.g), b: read(json?.b) });

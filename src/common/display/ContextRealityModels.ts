@@ -202,7 +202,7 @@ export class ContextRealityModels {
     for (const model of [...this.list]) this.delete(model);
   }
 
-  /** Puts another model in the place of one. Throws when that isn't in the list. */
+  /** Puts another model in place of one. Throws when that isn't in the list. */
   replace(toReplace: ContextRealityModel, props: ContextRealityModelProps): ContextRealityModel {
     const index = this.list.indexOf(toReplace);
     const stored = this.container.contextRealityModels;

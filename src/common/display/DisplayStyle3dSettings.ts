@@ -141,7 +141,7 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
     this._lights = lights;
   }
 
-  /** The time that the sun stands for, in milliseconds since 1970 (UTC). */
+  /** The time at which the sun stands where the view shows it, in milliseconds since 1970 (UTC). */
   get sunTime(): number | undefined {
     return this._lights.solar.timePoint;
   }

@@ -49,7 +49,7 @@ export interface ModelMapLayerProps extends CommonMapLayerProps {
 
 export type MapLayerProps = ImageMapLayerProps | ModelMapLayerProps;
 
-/** One layer of a map. Immutable, but for what isn't stored. */
+/** One layer of a map. Immutable, except for what isn't stored. */
 export abstract class MapLayerSettings {
   readonly name: string;
   readonly visible: boolean;

@@ -25,7 +25,7 @@ export const ElementGeometryChange = {
     for (const id of CompressedId64Set.iterable(deleted ?? "")) yield { type: DbOpcode.Delete, id };
   },
 
-  /** The changes as an iterable that can be walked over more than once. */
+  /** The changes as an iterable that can be read more than once. */
   iterable: (changes: ElementGeometryChangesProps): Iterable<ElementGeometryChange> => ({
     [Symbol.iterator]: () => ElementGeometryChange.iterator(changes),
   }),

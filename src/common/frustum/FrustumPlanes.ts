@@ -4,7 +4,7 @@ import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Frustum } from "./Frustum.ts";
 import { createFrustumPlanes, packFrustumPlanes } from "./packFrustumPlanes.ts";
 
-/** How a body lies to the planes of a frustum. */
+/** How a body lies relative to the planes of a frustum. */
 export const FrustumContainment = {
   /** Wholly outside of one plane. */
   Outside: 0,
@@ -46,12 +46,12 @@ export class FrustumPlanes {
     return this.planes.length > 0;
   }
 
-  /** Tells how a box lies to the planes. With a sphere around the box most tests are cheaper. */
+  /** Tells how a box lies relative to the planes. With a sphere around the box most tests are cheaper. */
   computeFrustumContainment(box: Frustum, sphere?: BoundingSphere): FrustumContainment {
     return this.computeContainment(box.points, sphere);
   }
 
-  /** Tells how the convex body between some points lies to the planes. */
+  /** Tells how the convex body between some points lies relative to the planes. */
   computeContainment(points: readonly XYAndZ[], sphere?: BoundingSphere): FrustumContainment {
     const { planes } = this;
     let isInside = true;

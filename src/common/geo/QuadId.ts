@@ -1,6 +1,6 @@
 /**
- * Names a tile of a map. Its children have the next level, twice its column and row, and one more each. Level −1 is the
- * root of a tree of tiles, which stands for the whole earth.
+ * Names a tile of a map. Its children have the next level, twice its column and row, and one more each. Level −1 is the root
+ * of a tree of tiles, which covers the whole earth.
  */
 export interface QuadId {
   readonly level: number;

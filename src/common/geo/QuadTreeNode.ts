@@ -8,7 +8,7 @@ export interface LevelRectangle extends MapCartoRectangle {
 }
 
 /**
- * Keeps rectangles by where they are, each at the smallest tile that contains it. A node of level n stands for a tile of
+ * Keeps rectangles by where they are, each at the smallest tile that contains it. A node of level n represents a tile of
  * level n + 1; so a root has level −1.
  */
 export class QuadTreeNode {

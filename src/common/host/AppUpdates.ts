@@ -8,7 +8,7 @@ export type HostUpdateState =
   /** There is a newer version, and no room for it on the disk. `FrameworkProgress` has the details. */
   | "update-without-room";
 
-/** The id that stands for the host among the apps. */
+/** The id of the host itself in lists of apps. */
 export const lumaroAppId = "DaxelLumaro";
 
 export interface FrameworkProgress {

@@ -60,7 +60,7 @@ export interface FrontendToBackendMethods extends SharedSettingsMethods {
   downloadBriefcase(varnixId: GuidString, options?: DownloadOptions): Promise<LocalBriefcaseProps>;
   cancelDownloadBriefcase(varnixId: GuidString): Promise<void>;
   /**
-   * Has the root ask people whether the local copy of a model may be deleted, if changes would be lost that were never
+   * Tells the root to ask people whether the local copy of a model may be deleted, if changes would be lost that were never
    * pushed. The name is shown where a damaged copy doesn't tell its own.
    */
   confirmBriefcaseDeletion(varnixId: GuidString, name: string): Promise<boolean>;

@@ -12,8 +12,8 @@ export interface SharedSettingsMethods {
   getProjectSettings(): Promise<SettingsContainer>;
   getOrganizationSettings(): Promise<SettingsContainer>;
   /**
-   * Changes single settings; `null` takes one away. Others see `user` as who did it. Returns all values as they are then.
-   * Refused without the right to write settings.
+   * Changes single settings; `null` takes one away. Others see `user` as the person who did it. Returns all values as they
+   * are then. Refused without the right to write settings.
    */
   saveProjectSettings(changes: SettingsContainer, user?: string): Promise<SettingsContainer>;
   saveOrganizationSettings(changes: SettingsContainer, user?: string): Promise<SettingsContainer>;

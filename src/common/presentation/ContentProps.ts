@@ -34,7 +34,7 @@ export interface ItemProps extends RecordValuesProps {
   readonly extendedData?: Readonly<Record<string, unknown>>;
 }
 
-/** A merged record on its way to the page. It may stand for hundreds of thousands of instances. */
+/** A merged record on its way to the page. It may represent hundreds of thousands of instances. */
 export interface MergedItemProps extends Omit<ItemProps, "primaryKeys"> {
   readonly instanceKeys: readonly InstanceKeysProps[];
 }

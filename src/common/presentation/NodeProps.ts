@@ -45,7 +45,7 @@ export interface InstancesNodeKeyProps extends NodeKeyMembers {
   readonly instanceKeys: readonly InstanceKeyProps[];
 }
 
-/** A node that stands for several instances with something in common. */
+/** A node that represents several instances with something in common. */
 export interface GroupingNodeKeyProps extends NodeKeyMembers {
   readonly type: "class" | "property" | "label";
   readonly groupedInstancesCount: number;

@@ -21,8 +21,8 @@ export interface Ruleset {
  *
  * - Comparisons are joined by AND, OR and parentheses. Their operators are `=`, `<>`, `>`, `>=`, `<`, `<=` and `~`, which
  *   asks whether a text contains another, in any case.
- * - On the left stands a property (`this.Storey`, `this.Maker.Name`, `this.Origin.x`), a variable (`Variable("id")`),
- *   or `CompareDoubles(a, b)`, which is 0 for numbers that are equal but for rounding.
+ * - On the left stands a property (`this.Storey`, `this.Maker.Name`, `this.Origin.x`), a variable (`Variable("id")`), or
+ *   `CompareDoubles(a, b)`, which is 0 for numbers that are equal except for rounding.
  * - On the right stands a number, TRUE, FALSE, NULL, a variable, or a text in double quotes: see `quoteExpressionText`.
  *   With a list of them in parentheses, `=` asks for any of these.
  * - `this IS (Schema.Class, Schema.Other)` asks for instances of these classes and those that derive from them.

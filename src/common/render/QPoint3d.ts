@@ -146,7 +146,7 @@ export class QPoint3dList {
     return QPoint3d.fromScalars(this.coordinates[at], this.coordinates[at + 1], this.coordinates[at + 2], result);
   }
 
-  /** The point at an index below `length`, as it was added but for rounding. */
+  /** The point at an index below `length`, as it was added except for rounding. */
   unquantize(index: number, result?: Point3d): Point3d {
     const at = index * 3;
     return this.params.unquantize(this.coordinates[at], this.coordinates[at + 1], this.coordinates[at + 2], result);

@@ -82,7 +82,7 @@ export abstract class RpcInterface {
 
 RpcConfiguration.assign(RpcInterface as unknown as RpcInterfaceDefinition, () => RpcDefaultConfiguration);
 
-/** Major, minor and patch; `undefined` for a preview or what is no version. */
+/** Major, minor and patch; `undefined` for a preview or anything that isn't a version. */
 function parseVersion(text: string): [number, number, number] | undefined {
   const match = /^(\d+)\.(\d+)\.(\d+)$/.exec(text);
   return match ? [Number(match[1]), Number(match[2]), Number(match[3])] : undefined;

@@ -348,7 +348,7 @@ export abstract class RpcRequest {
     RpcRequest.activeRequests.delete(this.id);
   }
 
-  /** Reads the status that a managed-status record stands for. */
+  /** Reads the status from a managed-status record. */
   private transformResponse(
     status: RpcRequestStatus,
     value: RpcSerializedValue,

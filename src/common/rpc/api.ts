@@ -1,4 +1,4 @@
-// What apps import of this folder, in the page as well as beside the models: interfaces of their own, and their calls.
+// What apps import of this folder, in the page and in the backend: interfaces of their own, and their calls.
 
 export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
 export { BackendError } from "#common/rpc/BackendError.ts";

@@ -36,7 +36,7 @@ export class RenderScheduleScript {
     this.transformBatchIds = new Set(models.flatMap((model) => model.transformBatchIds));
   }
 
-  /** `undefined` for what is no list, or an empty one. Throws when a timeline can't be read. */
+  /** `undefined` for anything that isn't a list, or an empty one. Throws when a timeline can't be read. */
   static fromJSON(props?: RenderScheduleScriptProps): RenderScheduleScript | undefined {
     return Array.isArray(props) && props.length > 0 ? new RenderScheduleScript(props) : undefined;
   }

@@ -4,7 +4,7 @@ import { FlatTable } from "#geometry/serialization/FlatTable.ts";
 import { EGFBAccessors as tables } from "./EGFBAccessors.ts";
 import { ElementGeometryOpcode as Opcode } from "./ElementGeometryOpcode.ts";
 
-/** Says what stands for the things that geometry refers to in another model. */
+/** Finds the counterparts in another model of what geometry refers to. */
 export interface GeometryReferences {
   findElement(id: Id64String): Id64String;
   findFont(id: number): number;

@@ -50,7 +50,7 @@ export class ColorDef {
     }
   }
 
-  /** What is no number gives black. */
+  /** Anything that isn't a number gives black. */
   static fromJSON(json?: ColorDefProps): ColorDef {
     return typeof json === "number" ? ColorDef.fromTbgr(json) : ColorDef.black;
   }
@@ -358,7 +358,7 @@ function parseColor(text: string): number | undefined {
   if (list === undefined) return undefined;
   const values = list.split(/\s*[,/]\s*|\s+/).filter((value) => value !== "");
   if (values.length < 3 || values.length > 4) return undefined;
-  /** A number, or that part of `whole` which a percentage stands for. */
+  /** A number, or that part of `whole` which a percentage means. */
   const read = (index: number, whole: number): number => {
     const [, digits, unit] = numberPattern.exec(values[index]) ?? [];
     return unit === "%" ? (Number(digits) / 100) * whole : Number(digits);

@@ -52,7 +52,7 @@ export interface ThematicGradientSettingsProps {
 
 const defaultStepCount = 10;
 
-/** The colours that stand for values from 0 to 1. Immutable. */
+/** The colours for values from 0 to 1. Immutable. */
 export class ThematicGradientSettings {
   readonly mode: ThematicGradientMode;
   /** How many bands a stepped gradient has, at least 2. */

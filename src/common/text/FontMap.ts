@@ -2,7 +2,7 @@
 export const FontType = { TrueType: 1, Rsc: 2, Shx: 3 } as const;
 export type FontType = (typeof FontType)[keyof typeof FontType];
 
-/** The kind that a stored number stands for. */
+/** The kind that a stored number means. */
 export function toFontType(value: unknown): FontType {
   return value === FontType.Rsc || value === FontType.Shx ? value : FontType.TrueType;
 }

@@ -8,9 +8,9 @@ export interface TextBlockComponentProps {
 
 /** How a text is turned into a plain one. */
 export interface TextBlockStringifyOptions {
-  /** What stands for the end of a line. A space unless given. */
+  /** What replaces the end of a line. A space unless given. */
   readonly lineBreak?: string;
-  /** How many spaces stand for a tab. A tab character unless given. */
+  /** How many spaces replace a tab. A tab character unless given. */
   readonly tabsAsSpaces?: number;
   /** "/" unless given. */
   readonly fractionSeparator?: string;

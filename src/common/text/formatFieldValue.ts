@@ -60,7 +60,7 @@ export function formatString(text: string | undefined, options?: StringFormatOpt
   return `${prefix}${cased}${suffix}`;
 }
 
-/** `undefined` for what is no date, and for a locale that isn't known by exactly this name. */
+/** `undefined` for anything that isn't a date, and for a locale that isn't known by exactly this name. */
 export function formatDateTime(value: unknown, options?: DateTimeFormatOptions): string | undefined {
   if (!(value instanceof Date) || Number.isNaN(value.getTime())) return undefined;
   if (!options?.formatOptions) return value.toString();

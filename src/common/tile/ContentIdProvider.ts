@@ -48,7 +48,7 @@ export abstract class ContentIdProvider {
     return this.computeId(depth, i, j, k, multiplier);
   }
 
-  /** Throws for what is no content id. */
+  /** Throws for anything that isn't a content id. */
   parse(contentId: string): TilePosition {
     return parseContentId(contentId);
   }

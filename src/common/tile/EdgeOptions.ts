@@ -24,7 +24,7 @@ const tokens = new Map<string, EdgeOptions | false>([
   ["6", { type: "compact", smooth: true }],
 ]);
 
-/** What a tree id without an edge token stands for. */
+/** What a tree id without an edge token means. */
 const plainEdges: EdgeOptions = { type: "non-indexed", smooth: false };
 
 /** The token that says in a tree id which edges its tiles have. Throws for an unknown type. */

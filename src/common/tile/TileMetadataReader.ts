@@ -31,7 +31,7 @@ export interface DecodeTileContentArgs {
   readonly isVolumeClassifier: boolean;
 }
 
-/** Reads the header alone. Throws a `TileReadError` for what is no content of a model's tile. */
+/** Reads the header alone. Throws a `TileReadError` for anything that isn't the content of a model's tile. */
 export function decodeTileContentDescription(args: DecodeTileContentArgs): TileContentDescription {
   const header = new VxtlHeader(args.stream);
   if (!header.isValid) throw new TileReadError(TileReadStatus.InvalidHeader);
@@ -57,7 +57,7 @@ export class TileMetadataReader {
     this.options = options;
   }
 
-  /** Throws a `TileReadError` for what is no content of a model's tile. */
+  /** Throws a `TileReadError` for anything that isn't the content of a model's tile. */
   read(
     stream: ByteStream,
     props: { readonly range: Range3dProps; readonly contentId: string; readonly sizeMultiplier?: number },

@@ -58,7 +58,7 @@ export const defaultTileOptions: TileOptions = {
 };
 
 export const TileOptions = {
-  /** The options that the ids of a tree and of one of its tiles stand for. Throws for malformed ids. */
+  /** The options that the ids of a tree and of one of its tiles mean. Throws for malformed ids. */
   fromTreeIdAndContentId(treeId: string, contentId: string): TileOptions {
     const { version, flags } = treeFlagsAndFormatVersionFromId(treeId);
     const contentFlags = contentFlagsFromId(contentId);

@@ -6,7 +6,7 @@ import { OutlineKind, TreeOutline, TreeOutlineWriter } from "./TreeOutline.ts";
 
 const root = new Range3d(0, 0, 0, 80, 80, 80);
 
-/** The outline of a cube that is evenly full, but for one of the tiles that are a quarter as long. */
+/** The outline of a cube that is evenly full, except for one of the tiles that are a quarter as long. */
 function outlineCube(elementCount: number, sparseTile?: number): TreeOutline {
   const writer = new TreeOutlineWriter();
   for (let depth = 0; depth <= 3; depth++)

@@ -79,7 +79,7 @@ export class CorvaneError extends Error {
     return typeof stack === "string" ? stack : undefined;
   }
 
-  /** The object that logging metadata stands for. */
+  /** The object that logging metadata represents. */
   static getMetaData(metaData: LoggingMetaData): object | undefined {
     return typeof metaData === "function" ? metaData() : metaData;
   }

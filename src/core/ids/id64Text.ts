@@ -75,7 +75,7 @@ export function fromLocalAndBriefcaseIds(localId: number, briefcaseId: number): 
   return `0x${briefcase.toString(16)}${zeros[localDigits - digits.length]}${digits}`;
 }
 
-/** The id that a text stands for in any case, with spaces around it or leading zeros; "0" for all else. */
+/** The id that a text means in any case, with spaces around it or leading zeros; "0" for all else. */
 export function fromString(value: unknown): Id64String {
   if (typeof value !== "string") return invalidId64;
   if (isId64(value)) return value;

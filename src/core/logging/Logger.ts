@@ -6,7 +6,7 @@ import { isRecord } from "#core/json/isRecord.ts";
 import { toLogText } from "#core/json/toLogText.ts";
 import { LogLevel } from "./LogLevel.ts";
 
-/** Takes the records of one level. `Logger.getMetaData` gives the object that the metadata stands for. */
+/** Takes the records of one level. `Logger.getMetaData` gives the object that the metadata represents. */
 export type LogFunction = (category: string, message: string, metaData?: LoggingMetaData) => void;
 
 /** The levels of a process, as configuration files give them. */
@@ -67,7 +67,7 @@ export class Logger {
     );
   }
 
-  /** Writes a text, or whatever a `catch` received. Of an error that stands for several, each is a record of its own. */
+  /** Writes a text, or whatever a `catch` received. An error that combines several gets a record for each. */
   static logError(category: string, messageOrError: unknown, metaData?: LoggingMetaData): void {
     const output = Logger.errorOutput;
     if (!output || !Logger.isEnabled(category, LogLevel.Error)) return;

@@ -463,7 +463,7 @@ export const VarnixApp = {
 
   // Classes of elements and models
 
-  /** Registers the class whose instances stand for the entities of an Ento class, "Schema:Class". */
+  /** Registers the class whose instances represent the entities of an Ento class, "Schema:Class". */
   registerEntityState(classFullName: string, entityClass: EntityStateClass): void {
     registerEntityState(classFullName, entityClass);
   },

@@ -1,5 +1,5 @@
-// What `VarnixApp` starts beside views: tools, quantities, maps, reality models and what makes graphics of geometry. It
-// loads this file while it starts to draw, as that is much code which no view waits for.
+// What `VarnixApp` starts in addition to views: tools, quantities, maps, reality models and what makes graphics of geometry.
+// It loads this file while it starts to draw, as that is much code which no view waits for.
 
 export { registerImageryFormats } from "#frontend/maps/imagery/registerImageryFormats.ts";
 export { startMaps, stopMaps } from "#frontend/maps/startMaps.ts";

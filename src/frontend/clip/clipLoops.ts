@@ -18,7 +18,7 @@ export function getMatchingLoop(loops: readonly Point3d[][], { origin, direction
   });
 }
 
-/** Returns the direction along a face that goes to the right for who looks at it, with its upper side up. */
+/** Returns the direction along a face that goes to the right for somebody who looks at it, with its upper side up. */
 export function getLoopPreferredX(loop: readonly Point3d[], outwardNormal: Vector3d): Vector3d | undefined {
   const frame = FrameBuilder.createRightHandedFrame(undefined, [...loop]);
   if (!frame) return undefined;

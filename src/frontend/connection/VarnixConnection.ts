@@ -240,13 +240,13 @@ export class VarnixConnection extends Varnix {
   }
 
   /**
-   * Finds the class whose instances stand for entities of an Ento class, "Schema:Class": the one registered for it,
-   * or for the nearest of its base classes.
+   * Finds the class whose instances represent entities of an Ento class, "Schema:Class": the one registered for it, or for
+   * the nearest of its base classes.
    */
   async findClassFor<T>(className: string, defaultClass: T): Promise<T>;
   async findClassFor<T>(className: string, defaultClass: undefined): Promise<T | undefined>;
   async findClassFor<T>(className: string, defaultClass: T | undefined): Promise<T | undefined> {
-    // Who registers a class of views or models says by that how it is made.
+    // The cast is safe as long as each class is registered for entities of its own kind.
     const find = (name: string) => lookupEntityClass(name) as T | undefined;
     const known = find(className);
     if (known || this.isClosed || this.isBlank) return known ?? defaultClass;

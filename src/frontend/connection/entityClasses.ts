@@ -4,7 +4,7 @@ import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategor
 import type { EntityState } from "./EntityState.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
-/** A class whose instances stand for elements or models in the page. Its constructor may take more than is listed. */
+/** A class whose instances represent elements or models in the page. Its constructor may take more than is listed. */
 export type EntityStateClass<T extends EntityState = EntityState> = {
   readonly schemaName: string;
   readonly className: string;
@@ -22,7 +22,7 @@ export type ModelStateClass<T extends EntityState = EntityState> = EntityStateCl
 
 const classes = new Map<string, EntityStateClass>();
 
-/** Registers the class whose instances stand for the entities of an Ento class, "Schema:Class". */
+/** Registers the class whose instances represent the entities of an Ento class, "Schema:Class". */
 export function registerEntityState(classFullName: string, entityClass: EntityStateClass): void {
   const key = classFullName.toLowerCase();
   if (classes.has(key)) {

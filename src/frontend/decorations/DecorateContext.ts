@@ -32,7 +32,7 @@ export interface DecoratedViewport {
   getPixelSizeAtPoint(point?: XYAndZ): number;
 }
 
-/** Draws something beside the models in each viewport. */
+/** Draws something in addition to the models in each viewport. */
 export interface Decorator<Context = DecorateContext> {
   decorate(context: Context): void;
   /**

@@ -61,10 +61,10 @@ export class Marker implements CanvasDecoration {
   image?: MarkerImage;
   /** The marker's own size when absent. */
   imageSize?: XAndY;
-  /** How far the image lies to the left of the middle, and above it. */
+  /** How far the image lies relative to the left of the middle, and above it. */
   imageOffset?: XAndY;
   label?: string;
-  /** How far the label lies to the left of the middle, and above it. */
+  /** How far the label lies relative to the left of the middle, and above it. */
   labelOffset?: XAndY;
   labelMaxWidth?: number;
   labelColor?: string | CanvasGradient | CanvasPattern;
@@ -93,7 +93,7 @@ export class Marker implements CanvasDecoration {
     this.size = Point2d.createFrom(size);
   }
 
-  /** Returns a blank marker where another one is, as for the cluster that it stands for. */
+  /** Returns a blank marker where another one is, as for the cluster that it represents. */
   static makeFrom<T extends Marker, A extends readonly unknown[]>(
     this: new (
       worldLocation: XYAndZ,

@@ -3,7 +3,7 @@ import type { Map4d } from "#geometry/matrices/Map4d.ts";
 import type { DecorateContext } from "./DecorateContext.ts";
 import { getMinScaleViewW, type MarkedViewport, type Marker } from "./Marker.ts";
 
-/** Markers that lie over each other in a view, and the one that stands for them. */
+/** Markers that lie over each other in a view, and the one that represents them. */
 export class Cluster<T extends Marker> {
   /** At least one. */
   readonly markers: T[];
@@ -40,7 +40,7 @@ export abstract class MarkerSet<T extends Marker> {
     return 2;
   }
 
-  /** Returns the marker that stands for several, such as one made with `Marker.makeFrom`. */
+  /** Returns the marker that represents several, such as one made with `Marker.makeFrom`. */
   protected abstract getClusterMarker(cluster: Cluster<T>): Marker;
 
   /** Says that markers have moved or changed their size. Added and removed ones are noticed. */

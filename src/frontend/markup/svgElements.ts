@@ -28,7 +28,7 @@ export function getTransform(element: MarkupElement): DOMMatrix {
   return DOMMatrix.fromMatrix(element.transform.baseVal.consolidate()?.matrix);
 }
 
-/** Puts a transform in the place of the element's own. */
+/** Puts a transform in place of the element's own. */
 export function setTransform(element: MarkupElement, { a, b, c, d, e, f }: DOMMatrix): void {
   element.setAttribute("transform", `matrix(${[a, b, c, d, e, f].join()})`);
 }

@@ -1,6 +1,9 @@
 import type { QuantityTypeArg } from "#frontend/quantity/QuantityType.ts";
 
-/** The names of types, in lower case, that converters and editors are found by. Other names can be registered beside them. */
+/**
+ * The names of types, in lower case, that converters and editors are found by. Other names can be registered in addition to
+ * them.
+ */
 export const StandardTypeNames = {
   Undefined: "undefined",
   Bool: "bool",

@@ -22,7 +22,7 @@ export class PropertyRecord {
   description?: string;
   isReadonly?: boolean;
   isDisabled?: boolean;
-  /** Whether this stands for several objects with different values. */
+  /** Whether this represents several objects with different values. */
   isMerged?: boolean;
   /** Whether what is in it is shown at first. */
   autoExpand?: boolean;

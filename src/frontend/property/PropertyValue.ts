@@ -19,7 +19,7 @@ export interface CompositeValue {
 export type PointValue =
   { readonly x: number; readonly y: number; readonly z?: number } | readonly number[] | readonly string[];
 
-/** What a primitive property holds. A list stands for several values at once. */
+/** What a primitive property holds. A list represents several values at once. */
 export type RawValue =
   string | number | boolean | Date | PointValue | InstanceKeyValue | CompositeValue | readonly RawValue[];
 

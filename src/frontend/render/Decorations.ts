@@ -12,7 +12,7 @@ export interface CanvasDecoration {
   pick?(point: XAndY): boolean;
 }
 
-/** What is drawn beside the model in one frame. The creator of the graphics disposes of them through `dispose`. */
+/** What is drawn in addition to the model in one frame. The creator of the graphics disposes of them through `dispose`. */
 export class Decorations implements IDisposable {
   /** Drawn behind everything, in view coordinates. */
   viewBackground?: RenderGraphic;

@@ -12,7 +12,7 @@ import type { RenderPlanarClassifier, RenderTextureDrape } from "./Scene.ts";
 
 /** How a branch draws its graphics, apart from its view flags and transform. */
 export interface GraphicBranchOptions {
-  /** Cuts the branch's graphics, in world coordinates, beside the clips of the branches around it. */
+  /** Cuts the branch's graphics, in world coordinates, in addition to the clips of the branches around it. */
   readonly clipVolume?: RenderClipVolume;
   /** Edge colours, patterns and widths that replace the view's. */
   readonly hline?: EdgeDisplay;

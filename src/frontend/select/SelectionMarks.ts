@@ -24,7 +24,10 @@ interface SelectedElement extends Pick<ElementPlacement, "id" | "model" | "categ
   readonly size: number;
 }
 
-/** Marks where selected elements are that are too small to be seen, or that others stand for where these are crowded. */
+/**
+ * Marks where selected elements are that are too small to be seen, or that others represent where there are too many of
+ * them.
+ */
 export class SelectionMarks implements ViewDecorator {
   /** What is selected, by model. */
   private readonly selected = new WeakMap<VarnixConnection, readonly SelectedElement[]>();

@@ -9,8 +9,8 @@ export abstract class IpcHandler {
   abstract readonly channelName: string;
 
   /**
-   * Handles calls on the handler's channel, beside the handlers that are there already. Returns a function that removes
-   * it.
+   * Handles calls on the handler's channel, in addition to the handlers that are there already. Returns a function that
+   * removes it.
    */
   static register(this: new () => IpcHandler): () => void {
     const handler = new this();

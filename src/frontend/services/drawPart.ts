@@ -6,7 +6,7 @@ import { NotifyMessageDetails, OutputMessagePriority } from "./NotificationManag
 /** People have been told of these. They most likely fail in each frame. */
 const failedParts = new WeakSet<object>();
 
-/** Has a part of a view drawn. When that fails, the rest of the view is drawn all the same, and people are told once. */
+/** Draws a part of a view. If that fails, the rest of the view is drawn all the same, and people are told once. */
 export function drawPart(part: object, draw: () => void): void {
   try {
     draw();

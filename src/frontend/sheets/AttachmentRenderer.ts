@@ -79,7 +79,7 @@ export abstract class AttachmentRenderer implements IDisposable {
       }
   }
 
-  /** The features of graphics that stand for the attachment itself: one, at index 0. */
+  /** The features of graphics that represent the attachment itself: one, at index 0. */
   getDebugFeatureTable(): PackedFeatureTable {
     if (this.features) return this.features;
     const table = new FeatureTable(1, this.sheetModelId);

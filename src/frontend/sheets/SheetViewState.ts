@@ -29,7 +29,7 @@ export interface SheetProps extends ElementProps {
 
 const borderColor = ColorDef.from(128, 128, 128);
 
-/** A view of a sheet, which shows other views beside its own graphics. */
+/** A view of a sheet, which shows other views in addition to its own graphics. */
 export class SheetViewState extends AttachingViewState {
   static override readonly className = "SheetViewDefinition";
 

@@ -136,7 +136,7 @@ export abstract class Tile implements IDisposable {
     isCanceled?: () => boolean,
   ): Promise<TileContent>;
 
-  /** Adds what the tile holds beside its graphic. */
+  /** Adds what the tile holds in addition to its graphic. */
   protected _collectStatistics(_statistics: RenderMemoryStatistics): void {}
 
   get contentId(): string {

@@ -118,7 +118,7 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
     }
   }
 
-  /** Whether everything beside the tree is loaded. */
+  /** Whether everything apart from the tree is loaded. */
   protected get _isLoadingComplete(): boolean {
     return true;
   }

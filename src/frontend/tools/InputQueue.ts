@@ -4,7 +4,7 @@ import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 export interface QueuedEvent {
   readonly event: Event;
   readonly viewport: ScreenViewport | undefined;
-  /** How far the mouse has moved in all the motions that this one stands for. */
+  /** How far the mouse has moved in all the motions that this one joins. */
   readonly movement: XAndY;
   /** What has to be over before. */
   readonly ready?: Promise<void>;

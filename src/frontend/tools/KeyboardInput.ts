@@ -22,7 +22,7 @@ const ctrlShortcuts = new Map([
 /** Takes the keys of the page and of windows that it has opened, and finds who wants them. */
 export class KeyboardInput {
   private readonly toolAdmin: ToolAdmin;
-  /** Whoever gets the keys, while there is somebody. */
+  /** The listener that gets the keys, if there is one. */
   private addKeyEvent: ((event: Event) => void) | undefined;
   /** The document of the window that had the last key. */
   private keyDocument: Document | undefined;

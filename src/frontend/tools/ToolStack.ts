@@ -261,7 +261,7 @@ export class ToolStack {
     }
   }
 
-  /** Gets the tools ready for another view, once they are for the one before. */
+  /** Prepares the tools for a newly selected view. If they are still being prepared for another one, this waits. */
   followSelectedView(previous?: ScreenViewport, current?: ScreenViewport): void {
     this.viewChange = this.viewChange
       .then(async () => {

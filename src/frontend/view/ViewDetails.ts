@@ -7,7 +7,7 @@ import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 export const GridOrientationType = { View: 0, WorldXY: 1, WorldYZ: 2, WorldXZ: 3, AuxCoord: 4 } as const;
 export type GridOrientationType = (typeof GridOrientationType)[keyof typeof GridOrientationType];
 
-/** How a group of models is clipped, beside the clip of the whole view. */
+/** How a group of models is clipped, in addition to the clip of the whole view. */
 export interface ModelClipGroupProps {
   readonly clip?: unknown;
   readonly models?: readonly Id64String[];

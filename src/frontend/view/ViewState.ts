@@ -394,7 +394,7 @@ export abstract class ViewState extends ElementState {
       if (!this.isDeactivated(reference)) drawPart(reference, () => reference.addToScene(context));
   }
 
-  /** The reality models that the view shows: those of its display style, then models that stand for reality data. */
+  /** The reality models that the view shows: those of its display style, then models that represent reality data. */
   *getRealityModelTreeRefs(): Iterable<RealityModelInView> {
     yield* this.getContextRealityModelRefs();
     for (const treeRef of this.getModelTreeRefs()) {
@@ -663,7 +663,7 @@ export abstract class ViewState extends ElementState {
     return this.acs?.getRotation(result) ?? Matrix3d.createIdentity(result);
   }
 
-  /** Adds what the view draws beside its models. */
+  /** Adds what the view draws in addition to its models. */
   decorate(context: DecorateContext): void {
     const { viewport } = context;
     if (viewport.isGridOn) this.drawGrid(context);

@@ -91,7 +91,7 @@ export class EmphasizeElements implements FeatureOverrideProvider {
     return viewport.neverDrawn?.size ? viewport.neverDrawn : undefined;
   }
 
-  /** Hides elements, beside those that are hidden unless `replace` is set. Returns whether that changed anything. */
+  /** Hides elements, in addition to those that are hidden unless `replace` is set. Returns whether that changed anything. */
   hideElements(ids: Id64Arg, viewport: Viewport, replace = false): boolean {
     const hidden = updateIdSet(ids, replace, viewport.neverDrawn);
     if (!hidden) return false;

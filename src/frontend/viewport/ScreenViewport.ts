@@ -160,7 +160,7 @@ export class ScreenViewport extends Viewport {
     if (animator) this.setAnimator(animator);
   }
 
-  // What is drawn beside the models
+  // What is drawn in addition to the models
 
   protected override addDecorations(decorations: Decorations): void {
     const context = new DecorateContext<ScreenViewport>(this, decorations, this.decorationsCache);

@@ -18,7 +18,7 @@ export interface ViewHit {
   readonly viewport: ScreenViewport;
 }
 
-/** Draws something beside the models in all views, and may answer for it when the cursor is over it. */
+/** Draws something in addition to the models in all views, and may answer for it when the cursor is over it. */
 export interface ViewDecorator extends Decorator<DecorateContext<ScreenViewport>> {
   /** Whether a decoration is this decorator's. */
   testDecorationHit?(id: Id64String): boolean;

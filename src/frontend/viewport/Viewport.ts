@@ -147,7 +147,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
     return defaultMargin;
   }
   protected requestFrame(): void { AppServices.requestNextAnimation(); }
-  /** Adds what is drawn beside the models. */
+  /** Adds what is drawn in addition to the models. */
   protected addDecorations(_decorations: Decorations): void {}
   /** Leaves no picture of what isn't there any more. */
   protected onModelClosed(): void { this.dispose(); }

@@ -15,9 +15,9 @@ import type { Viewport } from "./Viewport.ts";
 interface FrameHooks {
   /** Asks the page to draw a frame soon. */
   readonly requestFrame: () => void;
-  /** Adds what is drawn beside the models. */
+  /** Adds what is drawn in addition to the models. */
   readonly addDecorations: (decorations: Decorations) => void;
-  /** What draws beside the view. */
+  /** What draws in addition to the view. */
   readonly getGraphicsProviders: () => readonly TiledGraphicsProvider[];
   /** Whether there is more or less to see than at the last setup, as after a map was switched on. */
   readonly hasOtherDepth: () => boolean;

@@ -72,7 +72,7 @@ export class ViewportTiles {
     return this.added.has(provider);
   }
 
-  /** What draws beside the view. */
+  /** What draws in addition to the view. */
   get providers(): readonly TiledGraphicsProvider[] {
     return this.maps ? [this.maps, ...this.added] : [...this.added];
   }

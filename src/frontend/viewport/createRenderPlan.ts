@@ -5,7 +5,7 @@ import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import type { ViewingSpace } from "./ViewingSpace.ts";
 
-/** What a viewport says of how it draws, beside its view. */
+/** What a viewport says of how it draws, in addition to its view. */
 export interface RenderPlanSource {
   readonly view: ViewState;
   readonly viewingSpace: ViewingSpace;

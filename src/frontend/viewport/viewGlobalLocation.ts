@@ -64,7 +64,7 @@ export function eyeToCartographicOnGlobe(viewport: Viewport, preserveHeight = fa
   return place;
 }
 
-/** As `eyeToCartographicOnGlobe`, but by the model's surveyor's system where it has one. */
+/** Like `eyeToCartographicOnGlobe`, but uses the model's own coordinate system if it has one. */
 export async function eyeToCartographicOnGlobeFromGcs(
   viewport: Viewport,
   preserveHeight = false,

@@ -26,7 +26,7 @@ const { red, green, blue, white } = shownColors;
 /** In metres. Many tiles have their places from the earth's centre on. */
 const earthRadius = 6_371_000.3;
 
-/** Returns a tile of points: three numbers each, of which 65,536 stand for `size` metres. */
+/** Returns a tile of points: three numbers each, of which 65,536 represent `size` metres. */
 function createPnts(points: Uint16Array, colors: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
   const table = {
     POINTS_LENGTH: points.length / 3,

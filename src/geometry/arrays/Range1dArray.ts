@@ -7,8 +7,8 @@ export function compareRange1dLexicalLowHigh(a: Range1d, b: Range1d): number {
 }
 
 /**
- * Set operations on lists of intervals. Each list stands for the union of its intervals; "sorted" means ascending
- * without overlap, though two may touch. Ends are compared exactly.
+ * Set operations on lists of intervals. Each list represents the union of its intervals; "sorted" means ascending without
+ * overlap, though two may touch. Ends are compared exactly.
  */
 export const Range1dArray = {
   /** What either list covers. Both are sorted. */

@@ -183,7 +183,7 @@ export abstract class BSpline2dNd extends GeometryQuery {
     }
   }
 
-  /** Like `extendRange`, for weighted poles. Those without a weight are left out. */
+  /** Like `extendRangeXYZ`, for weighted poles. Those without a weight are left out. */
   extendRangeXYZH(range: Range3d, transform?: Transform): void {
     const { coffs } = this;
     for (let i = 0; i + 4 <= coffs.length; i += 4) {

@@ -24,7 +24,7 @@ export class AlternatingCCTreeNode {
   readonly children: AlternatingCCTreeNode[] = [];
   /** The first point of the node in the whole polygon. */
   startIdx = -1;
-  /** The number of the polygon's points from there on that the node stands for. */
+  /** The number of the polygon's points from there on that the node represents. */
   numPoints = 0;
 
   /** @param points becomes counterclockwise, and loses a last point that repeats the first */

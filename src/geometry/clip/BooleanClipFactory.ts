@@ -24,7 +24,7 @@ const nodes = new Map<string, () => BooleanClipNode>([
 
 /** Makes clippers of every kind from their JSON. */
 export const BooleanClipFactory = {
-  /** `undefined` for what is no clipper, and for a node with a child that is none. */
+  /** `undefined` for anything that isn't a clipper, and for a node with a child that is none. */
   parseToClipper(source: unknown): BooleanClipChild | undefined {
     if (Array.isArray(source)) return parseArray(source);
     if (isPlane(source)) return ClipPlane.fromJSON(source);

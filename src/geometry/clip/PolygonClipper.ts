@@ -1,7 +1,7 @@
 import type { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { GrowableXYZArrayCache } from "#geometry/arrays/GrowableXYZArrayCache.ts";
 
-/** How points lie to a clipper. */
+/** How points lie relative to a clipper. */
 export const ClipPlaneContainment = {
   /** All are inside. */
   StronglyInside: 1,

@@ -23,8 +23,8 @@ type Markups = CircleOrLineMarkup[] | undefined;
 const implicit = ConstrainedImplicitCurve2d;
 
 /**
- * Constructions of lines and circles from segments and arcs, as seen in the xy plane. A segment stands for its whole line and
- * an arc for its whole circle, so contacts may have fractions beyond the ends. An arc of radius 0 is a point.
+ * Constructions of lines and circles from segments and arcs, as seen in the xy plane. A segment represents its whole line
+ * and an arc for its whole circle, so contacts may have fractions beyond the ends. An arc of radius 0 is a point.
  *
  * `undefined` when there is no solution, and for an arc that is no circle.
  */

@@ -26,8 +26,8 @@ type LineMarkups = ImplicitGeometryMarkup<Line>[] | undefined;
 type CircleMarkups = ImplicitGeometryMarkup<Circle>[] | undefined;
 
 /**
- * Constructions of lines and circles in the plane. L stands for a line, C for a circle and R for a radius; a circle of radius
- * 0 is a point. `undefined` when there is no solution.
+ * Constructions of lines and circles in the plane. L means a line, C for a circle and R for a radius; a circle of radius 0
+ * is a point. `undefined` when there is no solution.
  */
 export const ConstrainedImplicitCurve2d = {
   /** The line of all points that are as far from A as from B. */

@@ -60,7 +60,7 @@ export abstract class GeometryHandler<Result = void> {
     return this.handleCurveCollection(bag);
   }
 
-  // What is no curve is ignored unless a handler is made for it.
+  // Anything that isn't a curve is ignored unless a handler is made for it.
 
   handleCoordinateXYZ(_point: CoordinateXYZ): Result | undefined {
     return undefined;

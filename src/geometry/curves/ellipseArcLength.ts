@@ -1,5 +1,5 @@
 /**
- * The length of the ellipse (r0 cos θ, r90 sin θ) from one angle to a larger one, exact but for rounding: by Carlson's
+ * The length of the ellipse (r0 cos θ, r90 sin θ) from one angle to a larger one, exact except for rounding: by Carlson's
  * forms of the elliptic integral of the second kind, as in "Numerical computation of real or complex elliptic integrals"
  * (1995).
  */

@@ -185,7 +185,7 @@ export class AngleSweep {
     return AngleSweep.isRadiansInStartEnd(radians, this._radians0, this._radians1, allowPeriodShift);
   }
 
-  /** Whether both turn the same way, with starts and sweeps that are the same but for whole turns. */
+  /** Whether both turn the same way, with starts and sweeps that are the same except for whole turns. */
   isAlmostEqualAllowPeriodShift(other: AngleSweep, radianTol: number = Geometry.smallAngleRadians): boolean {
     return (
       this.isCCW === other.isCCW &&

@@ -63,7 +63,7 @@ export const Geometry = {
   smallAngleSeconds: (3600 * smallAngleRadians * 180) / Math.PI,
   /** A Newton iteration on a curve parameter has converged when its relative step is this small. */
   smallNewtonStep: 1.0e-11,
-  /** A coordinate that stands for "unbounded". */
+  /** A coordinate that means "unbounded". */
   largeCoordinateResult,
   /** The largest fraction that a guarded division gives. */
   largeFractionResult,

@@ -10,8 +10,8 @@ import type { XAndY, XYAndZ } from "./XYZProps.ts";
 export type WeightedPointSource = readonly number[] | (XAndY & { readonly z?: number; readonly w?: number });
 
 /**
- * Four numbers x, y, z, w. They stand for a homogeneous point (the point xyz / w, or a direction when w is 0), for the
- * plane x X + y Y + z Z + w = 0, or for a quaternion with w as its scalar part.
+ * Four numbers x, y, z, w. They represent a homogeneous point (the point xyz / w, or a direction when w is 0), for the plane
+ * x X + y Y + z Z + w = 0, or for a quaternion with w as its scalar part.
  */
 export class Point4d implements Plane3d {
   /** x, y, z, w */
@@ -150,7 +150,7 @@ export class Point4d implements Plane3d {
     );
   }
 
-  /** In the xy plane, between the points that the two stand for; `undefined` when either has no weight. */
+  /** In the xy plane, between the points that the two represent; `undefined` when either has no weight. */
   realDistanceXY(other: Point4d): number | undefined {
     const squared = this.realDistanceSquaredXY(other);
     return squared === undefined ? undefined : Math.sqrt(squared);
@@ -246,23 +246,23 @@ export class Point4d implements Plane3d {
     );
   }
 
-  /** The point that this stands for; `undefined` without a weight. */
+  /** The point that this represents; `undefined` without a weight. */
   realPoint(result?: Point3d): Point3d | undefined {
     return Geometry.correctSmallFraction(this.w) === 0 ? undefined : this.realPointDefault000(result);
   }
 
-  /** The point that this stands for; the origin without a weight. */
+  /** The point that this represents; the origin without a weight. */
   realPointDefault000(result?: Point3d): Point3d {
     const factor = reciprocalOfWeight(this.w);
     return Point3d.create(this.x * factor, this.y * factor, this.z * factor, result);
   }
 
-  /** The point that this stands for, or without a weight the direction. */
+  /** The point that this represents, or without a weight the direction. */
   realPointOrVector(): Point3d | Vector3d {
     return this.realPoint() ?? Vector3d.create(this.x, this.y, this.z);
   }
 
-  /** The point and derivative that a homogeneous point and its derivative stand for; all zeros without a weight. */
+  /** The point and derivative that a homogeneous point and its derivative represent; all zeros without a weight. */
   static createRealDerivativeRay3dDefault000(
     x: number,
     y: number,
@@ -288,8 +288,8 @@ export class Point4d implements Plane3d {
   }
 
   /**
-   * The point with first and second derivative (as vectors U and V) that a homogeneous point and its derivatives stand
-   * for; all zeros without a weight.
+   * The point with first and second derivative (as vectors U and V) that a homogeneous point and its derivatives represent;
+   * all zeros without a weight.
    */
   static createRealDerivativePlane3dByOriginAndVectorsDefault000(
     x: number,

@@ -82,7 +82,7 @@ export const XYAndZ = {
   },
 };
 
-/** A coordinate read from JSON: what is no number counts as 0. */
+/** A coordinate read from JSON: anything that isn't a number counts as 0. */
 export function coordinateFromJSON(value: unknown): number {
   return typeof value === "number" ? value : 0;
 }

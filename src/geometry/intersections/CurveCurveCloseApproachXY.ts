@@ -95,7 +95,7 @@ export class CurveCurveCloseApproachXY extends AnyCurveHandler {
     if (from instanceof ArcPiece && from.isFullEllipse) return;
     for (const end of [0, 1]) {
       const fraction = from.toCurveFraction(end);
-      // The spans of a B-spline have no ends where they join, but for corners.
+      // The spans of a B-spline have no ends where they join, except for corners.
       const isInside = !(from instanceof SegmentPiece) && fraction !== 0 && fraction !== 1;
       if (isInside && !hasCorner(from.curve, fraction)) continue;
       let target: number | undefined;

@@ -302,8 +302,8 @@ export class Matrix4d {
   }
 
   /**
-   * The point that M (x, y, z, w) stands for. When its weight is too small to divide by, as for points in the plane of
-   * the eye, the coordinates come undivided.
+   * The point that M (x, y, z, w) represents. When its weight is too small to divide by, as for points in the plane of the
+   * eye, the coordinates come undivided.
    */
   multiplyXYZWQuietRenormalize(x: number, y: number, z: number, w: number, result?: Point3d): Point3d {
     const c = this._coffs;

@@ -249,7 +249,7 @@ export class Transform {
     return this.origin.isAlmostEqual(other.origin) && this.matrix.isAlmostEqual(other.matrix);
   }
 
-  /** Whether the frames are the same but for a turn about their z axis. */
+  /** Whether the frames are the same except for a turn about their z axis. */
   isAlmostEqualAllowZRotation(other: Transform): boolean {
     return this.origin.isAlmostEqual(other.origin) && this.matrix.isAlmostEqualAllowZRotation(other.matrix);
   }

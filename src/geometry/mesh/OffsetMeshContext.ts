@@ -15,7 +15,7 @@ import { convertToHalfEdgeGraph } from "./polyfaceEdges.ts";
 /**
  * Moves the facets of a mesh along their normals, and closes the gaps that open between them.
  *
- * Each half-edge of the graph stands for a sector, the corner of one facet at one vertex. The sectors around a vertex form
+ * Each half-edge of the graph represents a sector, the corner of one facet at one vertex. The sectors around a vertex form
  * runs that end at edges with a chamfer and at the boundary. All sectors of a run move to one point, where their moved
  * facets meet. What is then between the runs of an edge or a vertex becomes a facet.
  */

@@ -43,7 +43,7 @@ export class SectionEdges {
     }
   }
 
-  /** The same edges between the vertices that stand for those at the same place. */
+  /** The same edges between the vertices that represent those at the same place. */
   mergeVertices(points: GrowableXYZArray): { edges: SectionEdges; hasMerged: boolean } {
     const vertices = new Set<number>();
     this.forEach((start, end) => {
@@ -59,7 +59,7 @@ export class SectionEdges {
   }
 }
 
-/** Returns for each vertex the one that stands for all at the same place. */
+/** Returns for each vertex the one that represents all at the same place. */
 export function mergeVertices(
   points: GrowableXYZArray,
   vertices: readonly number[],

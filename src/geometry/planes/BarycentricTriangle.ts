@@ -28,8 +28,8 @@ export class TriangleLocationDetail {
 }
 
 /**
- * A triangle in barycentric coordinates: (b0, b1, b2), which sum up to 1, stand for the point b0·p0 + b1·p1 + b2·p2.
- * Move its vertices only with `set`, which keeps the edge lengths true.
+ * A triangle in barycentric coordinates: (b0, b1, b2), which sum up to 1, represent the point b0·p0 + b1·p1 + b2·p2. Move
+ * its vertices only with `set`, which keeps the edge lengths true.
  */
 export class BarycentricTriangle {
   readonly points: readonly [Point3d, Point3d, Point3d];

@@ -111,8 +111,8 @@ export class Plane3dByOriginAndVectors implements Plane3d {
   }
 
   /**
-   * The point and derivatives that a homogeneous point (x, y, z, w) and its two derivatives stand for; the xy plane
-   * without a weight.
+   * The point and derivatives that a homogeneous point (x, y, z, w) and its two derivatives represent; the xy plane without
+   * a weight.
    */
   static createOriginAndVectorsWeightedArrays(
     originW: ArrayLike<number>,

@@ -79,7 +79,7 @@ export class Ray3d {
   }
 
   /**
-   * The point and derivative that a homogeneous point (x, y, z, w) and its derivative stand for; `undefined` without a
+   * The point and derivative that a homogeneous point (x, y, z, w) and its derivative represent; `undefined` without a
    * weight.
    */
   static createWeightedDerivative(

@@ -72,7 +72,7 @@ export const PolygonOps = {
     return normal.isZero ? undefined : normal;
   },
 
-  /** Fills the centroid and returns the area. Without an area, the first vertex stands for the centroid. */
+  /** Fills the centroid and returns the area. Without an area, the first vertex is used as the centroid. */
   centroidAndAreaXY(points: readonly XAndY[], centroid: Point2d): number | undefined {
     centroid.set(0, 0);
     if (points.length < 3) return undefined;

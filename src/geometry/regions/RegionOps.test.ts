@@ -114,7 +114,7 @@ describe("booleans of polygons", () => {
             operation
           ];
           if (isInside(point, loops) === expected) continue;
-          // Only what is on an edge, but for rounding, may be taken for either.
+          // Only what is on an edge, except for rounding, may be taken for either.
           const distance = Math.min(...[a, b].map((loop) => distanceToEdges(point, loop)));
           expect(distance).toBeLessThan(3e-6);
         }

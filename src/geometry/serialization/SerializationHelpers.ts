@@ -65,7 +65,7 @@ export const SerializationHelpers = {
 
   /**
    * Goes over entries that are positions in their own array, and announces them as positions without the separators.
-   * @param nullValue stands for no position, and is announced as `undefined`
+   * @param nullValue means no position, and is announced as `undefined`
    * @returns false for bad input; what was announced until then is worth nothing
    */
   announceCompressedZeroBasedReflexiveIndices(

@@ -24,7 +24,8 @@ import {
   parseVector3dProperty,
 } from "./jsonProperties.ts";
 
-// Each of these reads what stands under the name of a kind of solid, and gives `undefined` for what is no such solid.
+// Each of these reads what stands under the name of a kind of solid, and gives `undefined` for anything that isn't such a
+// solid.
 
 /** Reads geometry inside other geometry. */
 export type ParseGeometry = (json: unknown) => GeometryQuery | undefined;

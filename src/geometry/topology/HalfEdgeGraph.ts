@@ -1,7 +1,7 @@
 import { HalfEdge, type NodeFunction } from "./HalfEdge.ts";
 import { HalfEdgeMask } from "./HalfEdgeMask.ts";
 
-/** Something done with a half-edge that stands for its vertex, face or edge. A visit ends when it returns false. */
+/** Something done with a half-edge that represents its vertex, face or edge. A visit ends when it returns false. */
 export type GraphNodeFunction = (graph: HalfEdgeGraph, node: HalfEdge) => boolean;
 
 const firstFreeBit = 8;

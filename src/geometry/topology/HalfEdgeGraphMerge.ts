@@ -102,7 +102,7 @@ export const HalfEdgeGraphMerge = {
     });
     for (let k0 = 0, k1 = 0; k1 < order.length; k0 = ++k1) {
       while (!ClusterableArray.isClusterTerminator(order[k1])) k1++;
-      // Two edges have but one order around a vertex.
+      // Two edges have only one order around a vertex.
       if (k1 - k0 > 2 || HalfEdgeGraphMerge._announceVertexNeighborhoodFunction) {
         sortByTheta(table, order, nodes, k0, k1);
         HalfEdgeGraphMerge.secondarySortAroundVertex(table, order, nodes, k0, k1);

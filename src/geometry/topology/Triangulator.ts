@@ -72,7 +72,7 @@ export const Triangulator = {
   /**
    * Triangulates points as seen from above, so that no point is inside the circle through the corners of a triangle. The
    * face around them is `EXTERIOR`. `undefined` when all points lie on a line.
-   * @param zOption the height of a vertex that stands for several points
+   * @param zOption the height of a vertex that represents several points
    * @param chordTol points that are closer in xy become one vertex
    */
   createTriangulatedGraphFromPoints(

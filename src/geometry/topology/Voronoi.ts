@@ -21,7 +21,7 @@ import { HalfEdgeMask } from "./HalfEdgeMask.ts";
 import { Triangulator } from "./Triangulator.ts";
 import { VoronoiBoundary } from "./VoronoiBoundary.ts";
 
-/** Points, each with the index of the curve that it stands for. */
+/** Points, each with the index of the curve that it represents. */
 export type PointToIndex = Dictionary<Point3d, number>;
 
 /** A curve next to a joint, with its index and its stroke point closest to the joint. */

@@ -117,7 +117,7 @@ function collectSplits(a: HalfEdge, b: HalfEdge, tolerance: number, splits: Map<
   touch(a, a1, b1FromA, lengthA, b1);
   touch(b, b1, aFromB, lengthB, a);
   touch(b, b1, a1FromB, lengthB, a1);
-  // Edges that share a place can't cross elsewhere, but for a distance within the tolerance.
+  // Edges that share a place can't cross elsewhere, except for a distance within the tolerance.
   if (isTouching || bFromA > 0 === b1FromA > 0 || aFromB > 0 === a1FromB > 0) return;
   const fractionB = bFromA / (bFromA - b1FromA);
   const fractionA = aFromB / (aFromB - a1FromB);

@@ -67,7 +67,7 @@ function traceCells(isTaken: (i: number, j: number) => boolean, width: number, h
 
 /** Turns, scales and moves loops, and reverses some, which rounds all coordinates. */
 function place(loops: Loops, random: SeededRandom, size: number): Loops {
-  // A quarter turn leaves rows that are level but for rounding.
+  // A quarter turn leaves rows that are level except for rounding.
   const angle = random.next() < 0.3 ? 0.5 * Math.PI * random.integer(0, 3) : random.between(0, 2 * Math.PI);
   const [x0, y0, u, v] = [random.signed(1, 1e6), random.signed(1, 1e6), size * Math.cos(angle), size * Math.sin(angle)];
   return loops.map((loop) => {

@@ -51,7 +51,7 @@ const orientationErrorBound = (3 + 8 * Number.EPSILON) * 0.5 * Number.EPSILON;
  * At a vertex between two edges that both come from below, two cells merge into one, which keeps both polygons until the
  * next vertex separates them.
  *
- * Each vertex index also stands for the edge to the next vertex of the loop. Equal heights are ordered by x.
+ * Each vertex index also represents the edge to the next vertex of the loop. Equal heights are ordered by x.
  */
 class TriangulationSweep {
   private capacity = 0;
@@ -295,7 +295,7 @@ class TriangulationSweep {
   }
 
   /**
-   * Gives vertices one height that have it but for rounding, and one place where x is the same too. Rows of a turned grid
+   * Gives vertices one height that have it except for rounding, and one place where x is the same too. Rows of a turned grid
    * would otherwise come in any order. False when nothing was to be done.
    */
   private alignVertices(count: number): boolean {
@@ -562,7 +562,7 @@ class TriangulationSweep {
   }
 
   /**
-   * Two edges that end together have others between them. If those end at the same height but for rounding, they are
+   * Two edges that end together have others between them. If those end at the same height except for rounding, they are
    * ended first. False when none does, because loops cross.
    */
   private endEdgesBetween(
@@ -739,7 +739,8 @@ class TriangulationSweep {
   }
 
   /**
-   * Whether a corner is between its neighbours but for rounding. It stays then, for a better triangle with the other side.
+   * Whether a corner is between its neighbours except for rounding. It stays then, for a better triangle with the other
+   * side.
    * @param area twice that of the three
    */
   private isStraight(before: number, corner: number, after: number, area: number): boolean {

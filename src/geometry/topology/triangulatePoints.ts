@@ -18,7 +18,7 @@ export interface PointTriangulation {
  * (Delaunay).
  *
  * @param coordinates x, y and z of each point. Points that lack one are left out.
- * @param zOption the height of a vertex that stands for several points
+ * @param zOption the height of a vertex that represents several points
  * @param tolerance points that are closer in xy become one vertex
  * @returns `undefined` when all points lie on a line
  */

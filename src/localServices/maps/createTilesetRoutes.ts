@@ -97,7 +97,7 @@ const send = ({ response, url }: PublicCall) => {
   return sendBytes(response, "application/octet-stream", file());
 };
 
-/** The houses around the building as 3D tiles. They also stand for the buildings of the whole earth. */
+/** The houses around the building as 3D tiles. They also serve as the buildings of the whole earth. */
 export function createTilesetRoutes(origin: string): Routes<PublicCall> {
   return {
     "GET /maps/terrain/v1/assets/OSMBuildings/endpoint": ({ query }) => {

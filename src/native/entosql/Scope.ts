@@ -9,7 +9,7 @@ export interface WithQuery {
   readonly columns: readonly NamedValue[];
 }
 
-/** What the names in a query stand for. An inner query also sees what the outer ones have. */
+/** What the names in a query mean. An inner query also sees what the outer ones have. */
 export class Scope {
   readonly sources: Source[] = [];
   /** The columns of the result, which later clauses may call by their names. */

@@ -44,7 +44,7 @@ function shapeOfProperty({ kind, columns }: PropertyModel): Shape {
   return columns[0]?.storage ?? "computed";
 }
 
-/** The value for a result, in which the length stands for bytes that are larger. SQLite doesn't read them for that. */
+/** The value for a result, in which the length means bytes that are larger. SQLite doesn't read them for that. */
 export function limitBytes(value: Value, largest: number): Value {
   const { shape } = value.type;
   if (shape !== "binary" && shape !== "geometry") return value;

@@ -100,7 +100,7 @@ function bindObject(key: string, value: Record<string, unknown>, expects: Parame
   return coordinate;
 }
 
-/** More than any model needs at once. A few damaged characters can stand for billions of ids. */
+/** More than any model needs at once. A few damaged characters can represent billions of ids. */
 const largestSet = 5_000_000;
 
 /** The ids as a JSON list of integers, which the query reads as rows. */

@@ -1,7 +1,10 @@
 import type { DocumentTable } from "#native/schema/FileSchemas.ts";
 import { quote } from "#native/sqlite/quote.ts";
 
-/** Has the function that `addFunctions` adds read the document of a row, so that a damaged one fails no query. */
+/**
+ * Returns SQL that reads the document of a row with the function from `addFunctions`, so that a damaged document fails no
+ * query.
+ */
 function document(table: DocumentTable, row: string, space: string): string {
   return `stored_document('${table}',${row}.Id,'${space.replaceAll("'", "''")}')`;
 }

@@ -21,8 +21,8 @@ const translations = new WeakMap<FileSchemas, LRUMap<string, TranslatedQuery>>()
 const keptTexts = 200;
 
 /**
- * Translates a query; writes and pragmas come back as they were read.
- * `largestBytes`: the length stands for bytes that are larger.
+ * Translates a query; writes and pragmas come back as they were read. `largestBytes`: the length represents bytes that are
+ * larger.
  */
 export function translateEntoSql(
   text: string,

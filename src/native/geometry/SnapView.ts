@@ -8,7 +8,10 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 
-/** How much a pixel in depth counts beside one across the screen: of two edges that cover each other, the nearer is meant. */
+/**
+ * How much a pixel in depth counts compared with one across the screen: of two edges that cover each other, the nearer is
+ * meant.
+ */
 const depthWeight = 0.2;
 /** What is farther from the hit than this many times the hot distance isn't meant, in a mesh of very many facets. */
 const meshReach = 6;

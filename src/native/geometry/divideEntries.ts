@@ -10,7 +10,7 @@ import { CorvaneGeometryFlatBuffer } from "#geometry/serialization/CorvaneGeomet
 /**
  * Takes large meshes out of geometry that is stored as entries, as `takeLargeMeshes` does; the others become a stream.
  * @param minSize the bytes that a mesh has at least to be taken
- * @returns `undefined` for entries without such meshes, or with more beside them than geometry and how it looks
+ * @returns `undefined` for entries without such meshes, or with more next to them than geometry and how it looks
  */
 export function divideEntries(
   entries: readonly ElementGeometryDataEntry[],

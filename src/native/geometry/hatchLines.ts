@@ -6,7 +6,7 @@ import type { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 
-/** Lines that lie closer than this many pixels can't be told apart: a tint stands for them. */
+/** Lines that lie closer than this many pixels can't be told apart: they are drawn as a tint. */
 export const minSpacingPixels = 3;
 /** What no area needs, so that a wrong number in a model doesn't fill the memory. */
 const maxLines = 50_000;

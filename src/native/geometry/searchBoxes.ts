@@ -1,6 +1,6 @@
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
-/** How a box lies to what is searched. Boxes within one that is outside or inside are so, too. */
+/** How a box lies relative to what is searched. Boxes within one that is outside or inside are so, too. */
 type BoxPlace = "outside" | "crossing" | "inside";
 
 /** Is given the box of an element with the halves of its id, or one around many with zeros. */

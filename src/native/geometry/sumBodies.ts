@@ -43,7 +43,7 @@ function listShells(mesh: IndexedPolyface): Shell[] {
 /** Returns the indices of the facets, in a list for each group that shares points. */
 function listConnectedFacets(mesh: IndexedPolyface): Uint32Array[] {
   const { pointCount, pointIndexToRead: corners } = mesh.data;
-  // Each point leads to another one of its group, and at last to the one that stands for all.
+  // Each point leads to another one of its group, and at last to the one that represents all.
   const links = Uint32Array.from({ length: pointCount }, (_, i) => i);
   const findGroup = (point: number) => {
     let at = point;

@@ -29,7 +29,7 @@ interface Area {
 interface Definition extends CoordinateSystemDefinition {
   /** Where it is meant to be used. */
   readonly area: Area;
-  /** How its datum lies to WGS84: see `findDatumShift`. Empty if it needs no shift, or a grid of corrections. */
+  /** How its datum lies relative to WGS84: see `findDatumShift`. Empty if it needs no shift, or a grid of corrections. */
   readonly shifts: string;
 }
 
@@ -172,7 +172,7 @@ function addDatumShift(definition: Definition, place?: XAndY): string {
   return shift ? `${definition.proj4} +towgs84=${shift.values}` : definition.proj4;
 }
 
-/** How the datum of a system lies to WGS84 in an area. */
+/** How the datum of a system lies relative to WGS84 in an area. */
 interface DatumShift {
   readonly area: Area;
   /** In metres; `undefined` if nobody knows. */

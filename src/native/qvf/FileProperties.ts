@@ -13,7 +13,7 @@ export interface FilePropertyKey {
 
 const isKey = "Namespace=? AND Name=? AND Id=? AND SubId=?";
 
-/** Named texts and bytes that a model file keeps beside its elements. */
+/** Named texts and bytes that a model file keeps in addition to its elements. */
 export class FileProperties {
   private readonly connection: SqliteConnection;
 

@@ -37,8 +37,8 @@ export function rebuildSpatialIndex(connection: SqliteConnection): void {
 }
 
 /**
- * Puts the triggers of a model file in the place of all that it has. Those of a file that comes from others could change
- * what nobody wants to change.
+ * Puts the triggers of a model file in place of all that it has. Those of a file that comes from others could change what
+ * nobody wants to change.
  */
 export function renewTriggers(connection: SqliteConnection): void {
   for (const [name] of connection.readRows("SELECT name FROM sqlite_schema WHERE type='trigger'"))

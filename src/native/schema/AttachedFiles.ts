@@ -4,7 +4,7 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
 
-/** Other files that are read beside the main one. Queries reach their classes as "alias.Schema.Class". */
+/** Other files that are read in addition to the main one. Queries reach their classes as "alias.Schema.Class". */
 export class AttachedFiles {
   private readonly connection: SqliteConnection;
   /** Keyed by alias, as it was given. */

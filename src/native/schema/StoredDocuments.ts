@@ -84,7 +84,7 @@ const textParsers = [
 /** For a relationship of which nobody knows any more what it connects. */
 const anyClass = { multiplicity: "(0..*)", polymorphic: true, constraintClasses: [] };
 
-/** Checks each document when it is first read, and makes another one in the place of one that is damaged. */
+/** Checks each document when it is first read, and makes another one in place of one that is damaged. */
 export class StoredDocuments implements SchemaDocuments {
   private readonly connection: SqliteConnection;
   private readonly schemas: FileSchemas;

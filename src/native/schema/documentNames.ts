@@ -13,7 +13,7 @@ export function* listAttributes({ customAttributes = [] }: JsonObject): Iterable
   for (const { className } of customAttributes as readonly JsonObject[]) yield [className, CustomAttributeClass];
 }
 
-/** What the document of an item names, but for its base class. */
+/** What the document of an item names, except for its base class. */
 export function* listNamedItems(type: SchemaItemType, document: JsonObject): Iterable<NamedItem> {
   const list = (names: unknown) => (names ?? []) as readonly string[];
   yield* listAttributes(document);

@@ -211,7 +211,7 @@ export class SqliteStatement {
     return Math.trunc(this.getValueDouble(column));
   }
 
-  /** 0 for what is no number. */
+  /** 0 for anything that isn't a number. */
   getValueDouble(column: number): number {
     const value = this.getRawValue(column);
     return value instanceof Uint8Array ? 0 : Number(value) || 0;

@@ -68,7 +68,7 @@ export class MergeReferences {
     this.file = file;
   }
 
-  /** The instance that a changed row is a part of. Rows of other tables stand for themselves. */
+  /** The instance that a changed row is a part of. For rows of other tables, this is the row itself. */
   nameOf(cursor: ChangesetCursor): InstanceName {
     const { rootTable } = this.findTable(cursor.table);
     return rootTable === undefined ? `${cursor.table.name} ${cursor.key}` : `${rootTable} ${cursor.keyValue(0)}`;

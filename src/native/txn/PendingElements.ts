@@ -22,7 +22,7 @@ const { Insert, Delete, Update } = DbOpcode;
 export class PendingElements {
   private readonly connection: SqliteConnection;
   private readonly store: TxnStore;
-  /** Keyed by the id and the time of each transaction: ids come again after an undo. */
+  /** Keyed by the id and the time of each transaction: an undo frees ids, which are used again. */
   private known = new Map<string, ReadonlyMap<bigint, PendingElement>>();
 
   constructor(connection: SqliteConnection, store = new TxnStore(connection)) {
@@ -58,7 +58,8 @@ export class PendingElements {
       const deleted = { classId: cursor.oldValue(1) ?? null, label: readLabel(cursor) };
       elements.set(cursor.keyValue(0) as bigint, { opcode: Delete, deleted });
     }
-    // What belongs to no element, such as the place on the earth, is the model's own: its root subject stands for that.
+    // What belongs to no element, such as the place on the earth, is the model's own: it is noted as a change of the root
+    // subject.
     if (elements.size === 0 && changes.length > 0) elements.set(1n, { opcode: Update });
     return elements;
   }

@@ -46,7 +46,7 @@ export function hasNewTxns(connection: SqliteConnection, changesetFiles: readonl
   );
 }
 
-/** Puts the transactions of the stash that is attached in the place of those in the file. */
+/** Puts the transactions of the stash that is attached in place of those in the file. */
 export function takeTxnsFromStash(connection: SqliteConnection): void {
   connection.write("DELETE FROM main.qvf_Txn");
   connection.write("DELETE FROM main.qvf_TxnPiece");

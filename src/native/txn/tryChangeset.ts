@@ -59,7 +59,7 @@ export function bringForward(file: EntoFile, txns: Txns, { earlier, isNew }: Ear
   return changesets;
 }
 
-/** Whoever applies a regular changeset goes on with the schemas that are known. */
+/** After a regular changeset, the known schemas stay in use. */
 function checkRegular(path: string, { tableChanges, changes }: ChangesetContent): void {
   let isRegular = tableChanges.length === 0;
   for (const cursor = new ChangesetCursor(changes); isRegular && cursor.next(); )

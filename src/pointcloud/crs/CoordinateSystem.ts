@@ -3,7 +3,7 @@ import type { TarsiUnit } from "./TarsiUnit.ts";
 
 /** An axis of local coordinates. */
 export interface Axis {
-  /** Its place in them, from 1 on. */
+  /** The position of the axis in a coordinate tuple, from 1 on. */
   readonly order: number;
   /** Absent for the standard unit: metre or radian. */
   readonly unit?: TarsiUnit;

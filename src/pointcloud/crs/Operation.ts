@@ -20,7 +20,7 @@ export class Operation {
   readonly targetCRScode: number;
   readonly areaOfUse: number;
   readonly method: OperationMethod | undefined;
-  /** Whoever makes a concatenated operation adds its steps, in order. */
+  /** The steps of a concatenated operation, in order. Added by the code that creates it. */
   readonly steps = new AList<Operation>();
   private readonly name: string;
   private sourceCRS: CRS | undefined;

@@ -68,7 +68,7 @@ export const WellKnownText = {
     const projection = new Operation(0, "", Operation.CONVERSION, code, base.getCode(), 0, method);
     const crs = new CRS(code, name, 0, CRS.PROJECTED, 0, undefined, base, projection);
     projection.setCRSs(crs, base);
-    // Whoever measures in feet means the heights, too.
+    // If positions are in feet, heights are in feet, too.
     if (!isStandard(unit)) crs.coordinateSystem = CoordinateSystem.createWithUnits(unit, unit);
     return crs;
   },

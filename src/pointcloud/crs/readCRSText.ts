@@ -21,8 +21,8 @@ export function readCRSText(text: string): CRS {
 
 /**
  * Returns the code of the system in the registry that a text needs; `undefined` if it needs none. Most texts don't say how
- * their datum lies to WGS 84, which makes hundreds of metres: the registry knows. Projected systems without a code need the
- * geographic one below them, which may have nothing but a name.
+ * their datum lies relative to WGS 84, which makes hundreds of metres: the registry knows. Projected systems without a code
+ * need the geographic one below them, which may have nothing but a name.
  */
 export function findNeededSystem(text: string): number | string | undefined {
   if (!isWellKnownText(text)) return parseCRSCode(text);

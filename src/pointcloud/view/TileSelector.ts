@@ -77,7 +77,7 @@ export class TileSelector {
     return frame;
   }
 
-  /** Returns the tiles that no others stand for. */
+  /** Returns the tiles that no others represent. */
   private *findRootTiles(request: TileViewRequest, frame: FrameData): Iterable<TileIndex> {
     if (!this.rootBlocks) {
       const viewTree = this.manager.getViewTree();

@@ -110,7 +110,7 @@ export class ViewTree {
   }
 
   /**
-   * Returns the blocks that no coarser one stands for. Files may leave out tiles of single points, so some are on finer
+   * Returns the blocks that no coarser one represents. Files may leave out tiles of single points, so some are on finer
    * levels. The coarsest level isn't drawn.
    */
   findRootBlocks(): AList<Block> {

@@ -11,7 +11,7 @@ const recheckMs = 15_000;
 
 const update = (isOnline: boolean) => useConnectivityStatus.setState({ isOnline });
 
-/** Has the root find out whether there is a network. */
+/** Asks the root to find out whether there is a network. */
 export function checkConnectivity(): void {
   callRoot.checkConnection().then(update, UnexpectedErrors.handle);
 }

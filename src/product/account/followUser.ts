@@ -6,7 +6,7 @@ import { useAppState } from "#product/state/useAppState.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { getAuthorizationClient } from "./getAuthorizationClient.ts";
 
-/** How often a token is asked for as long as who is signed in has none: the services may not have answered. */
+/** How often a token is asked for as long as the signed-in user has none: the services may not have answered. */
 const retryMs = 15_000;
 
 /** Keeps the user of the app state the one that the root knows, and sees to it that he has a token. */

@@ -83,7 +83,7 @@ export async function activateAppFrontend(appId: string): Promise<void> {
     await loadModule(appId, paths.frontendBundlePath);
   } catch (error) {
     removeAppItems(appId);
-    // It may have put its own in the place of the host's.
+    // It may have put its own in place of the host's.
     for (const tool of tools) VarnixApp.tools.register(tool);
     removeCssFromDocument(paths.frontendCssBundlePath);
     throw error;

@@ -8,7 +8,7 @@ import {
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { AppNotificationManager } from "#ui/bars/messages/AppNotificationManager.ts";
 
-/** Has the root show fatal alerts: people read them even if the page doesn't live on. */
+/** Lets the root show fatal alerts, so that people read them even if the page ends. */
 export class LumaroNotificationManager extends AppNotificationManager {
   override outputMessage(message: NotifyMessageDetails): void {
     const { priority, msgType, briefMessage, detailedMessage } = message;

@@ -5,7 +5,7 @@ import { describeFailure } from "#product/logging/reportFailure.ts";
 import { addApplicationEventHandler } from "#product/state/applicationEvents.ts";
 import { text } from "#product/texts.ts";
 
-/** Has the value saved that people are still typing when they close the window or the model. */
+/** Saves the value that people are still typing when they close the window or the model. */
 export class UnfinishedValues {
   private readonly connection: BriefcaseConnection;
   private readonly saves = new Set<Promise<unknown>>();

@@ -201,7 +201,7 @@ export const DaxelService = {
   },
 };
 
-/** Has the services asked again unless they have refused: what people may do says nothing while it can't be learned. */
+/** Asks the services again later, unless they have refused: until they answer, nobody knows what people may do. */
 function initializeLater(error: unknown): void {
   const isRefused = error instanceof CorvaneRequestError && Number(error.status) < 500;
   if (retry || isRefused || error instanceof NoAccessTokenError) return;

@@ -86,7 +86,7 @@ async function upgradeFile(props: OpenBriefcaseProps): Promise<void> {
   if (state === SchemaState.TooNew) throw new VarnixError(VarnixStatus.VersionTooNew, props.fileName);
 }
 
-/** Has the page call the open model by the name that the hub has for it, if it is this one. */
+/** Shows the name that the hub has for the open model, if it is this one. */
 export function renameOpenModel({ id, name }: Pick<VarnixRecord, "id" | "name">): void {
   if (useAppState.getState().varnix?.id !== id) return;
   useAppState.setState({ varnix: { id, name } });

@@ -18,7 +18,7 @@ export function forgetOpenModel(): void {
   for (const storage of [sessionStorage, localStorage]) storage.removeItem(key);
 }
 
-/** Has the next window of this profile open the model, too. */
+/** Makes the next window of this profile open the model, too. */
 export function handOverOpenModel(): void {
   const record = sessionStorage.getItem(key);
   if (record) localStorage.setItem(key, record);

@@ -13,7 +13,10 @@ export interface WorkspaceDbListValueEditorProps {
   readonly onChange: (value: Setting) => void;
 }
 
-/** The databases with shared resources that a setting lists. Who publishes them adds them; here they are tuned. */
+/**
+ * The databases with shared resources that a setting lists. They are added when they are published; here their version can
+ * be chosen.
+ */
 export function WorkspaceDbListValueEditor({ label, value, disabled, onChange }: WorkspaceDbListValueEditorProps) {
   if (value.length === 0) return <p>{text("shared.databases.none")}</p>;
   const change = (index: number, entry: Entry) => onChange(value.with(index, entry));

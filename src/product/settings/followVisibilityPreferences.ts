@@ -9,7 +9,7 @@ const preferences = [
   ["autoCollapseUnpinnedPanels", AUTO_COLLAPSE_PANELS_PREFERENCE_NAME],
 ] as const;
 
-/** Has toolbars hide and panels fold as people prefer, and stores each new choice. */
+/** Hides toolbars and folds panels as people prefer, and stores each new choice. */
 export function followVisibilityPreferences(windowSettings: WindowSettings): void {
   const known = new Map<string, boolean>();
   UiFramework.registerUserSettingsProvider({

@@ -41,7 +41,7 @@ export function localize(title: string | undefined): string | undefined {
   return title && (DaxelLumaroLocalization.instance?.getLocalizedKeys(title) ?? title);
 }
 
-/** Returns what people read for a value. */
+/** Returns the text that people read for a value. */
 export function writeValue({ definition }: EditableSetting, value: Setting): string {
   const index = definition.enum?.indexOf(value) ?? -1;
   const title = index < 0 ? undefined : localize(definition.enumTitles?.[index]);

@@ -95,7 +95,7 @@ function UnitsPage() {
       unitSystemNote={isShared ? text("shared.usedBy", { name, value }) : undefined}
       onUnitSystemChosen={(chosen) => {
         const preference = Object.keys(unitSystems).find((name) => unitSystems[name] === chosen);
-        // Who chooses the default goes with it when it changes.
+        // People who choose the default follow it when it changes.
         if (preference) savePreference(UNIT_SYSTEM_PREFERENCE_NAME, preference === defaultUnits ? null : preference);
       }}
     />

@@ -4,7 +4,7 @@ import { getHttpOrigin } from "#frontend/maps/imagery/httpOrigin.ts";
 import type { MapServerAccess } from "#frontend/maps/imagery/MapServerAccess.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 
-/** Has the root ask people about the servers that models name, and fetch what the page can't. */
+/** Lets the root ask people about the servers that models name, and fetch what the page can't. */
 export function startMapServerAccess(servers: MapServerAccess, services: ServiceAddresses | undefined): void {
   const { allowMapServers, signInAtMapServer } = LumaroIpcApp.callRoot;
   for (const address of Object.values(services ?? {})) {

@@ -18,7 +18,7 @@ const SvgShowInTree = createLineIcon(ListTree);
 
 /** The panel with the tree of the model. */
 export const modelPanelId = "lumaro:model";
-/** Has the tree of the model show what is selected. */
+/** Makes the tree of the model show what is selected. */
 export const revealInTree = new RevealRequest();
 
 /** Opens the menu of what people can do with what is selected, at a place of an element. */

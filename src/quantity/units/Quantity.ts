@@ -4,7 +4,7 @@ import { applyConversion } from "./applyConversion.ts";
 import type { UnitConversionProps } from "./UnitConversionProps.ts";
 import { BadUnit, type UnitProps } from "./UnitProps.ts";
 
-/** A magnitude and its unit. Made without them, it is invalid and stands for a quantity that could not be found. */
+/** A magnitude and its unit. Made without them, it is invalid and represents a quantity that could not be found. */
 export class Quantity {
   readonly unit: UnitProps;
   readonly magnitude: number;

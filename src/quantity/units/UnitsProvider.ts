@@ -13,7 +13,7 @@ export interface UnitsProvider {
   findUnitByNameSync(unitName: string): UnitProps;
 }
 
-/** Further labels of units, such as "feet" beside "ft". */
+/** Further labels of units, such as "feet" in addition to "ft". */
 export interface AlternateUnitLabelsProvider {
   getAlternateUnitLabels(unit: UnitProps): string[] | undefined;
 }

@@ -2,7 +2,7 @@ import { parseArgs } from "#root/files/parseArgs.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { logCLIException, logCLIMessage } from "./cliOutput.ts";
 
-/** What the option `useEnv` takes, and the prefixes of the cloud services' host names that it stands for. */
+/** What the option `useEnv` takes, and the prefixes of the cloud services' host names that it means. */
 export const EnvOpts = { production: "production", dev: "dev", qa: "qa", runtime: "runtime" } as const;
 
 const launchUrlStart = /^daxel-lumaro(-dev)?:\/\//i;

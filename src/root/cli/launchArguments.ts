@@ -13,7 +13,9 @@ export interface AdditionalCliArgs {
   readonly loadLocalApp?: readonly string[];
 }
 
-/** The project that the launch URL asks for, else the command line. What is no id of a project counts as none. */
+/**
+ * The project that the launch URL asks for, else the command line. Anything that isn't an id of a project counts as none.
+ */
 export function parseDaxelIdFromArgv(args: readonly string[]): string | undefined {
   const url = URL.parse(args.find(isLaunchUrl) ?? "");
   const { daxelId } = parseArgs({ args: [...args], options: { daxelId: { type: "string" } } }).values;

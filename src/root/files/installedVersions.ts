@@ -10,7 +10,7 @@ import { knownPaths } from "./knownPaths.ts";
 const keptVersions = 3;
 /** The start of the names of versions that are being removed. */
 const removedStart = ".removed-";
-/** Who closes the host sooner hasn't seen whether it works. */
+/** People who close the host sooner haven't seen whether it works. */
 const impatientSeconds = 10;
 
 /** A version that hasn't shown yet that it works. */

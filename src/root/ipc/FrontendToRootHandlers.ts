@@ -290,7 +290,7 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   async notifyPluginStart(appId: string, isStarting: boolean): Promise<void> {
     const { apps, localAppOverrides } = getInvocation("note the start of").initOptions;
     const folder = apps?.find(({ id }) => id === appId)?.folder;
-    // Who develops an app starts it again on purpose.
+    // People who develop an app start it again on purpose.
     if (folder && !localAppOverrides?.includes(folder)) hungPlugins.noteStart(folder, isStarting);
   }
 

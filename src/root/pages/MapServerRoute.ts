@@ -67,7 +67,7 @@ export class MapServerRoute {
 
 export const mapServerRoute = new MapServerRoute();
 
-/** Throws for what is no address of the web. */
+/** Throws for anything that isn't an address of the web. */
 export function getWebOrigin(address: string): string {
   const url = URL.parse(address);
   if (!url || !/^https?:$/.test(url.protocol)) throw new TypeError(`"${address}" is no web server`);

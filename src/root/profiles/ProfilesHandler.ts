@@ -58,7 +58,7 @@ export const ProfilesHandler = {
       if (backend === replacedBackend) return undefined;
       const reason = code === null ? "killed" : (ProfilesHandler.lastBackendError ?? `exit code ${code}`);
       if (hasFailed) return endAfterFailure("backend", isHeadless, reason);
-      // Whoever ends the profile also ends the product, with an exit code of their own.
+      // The code that ends the profile also ends the product, with its own exit code.
       if (ProfilesHandler.isTerminating) return undefined;
       ProfilesHandler.isTerminating = true;
       return QuitHandler.quit({ exitImmediately: isHeadless });

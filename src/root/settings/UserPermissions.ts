@@ -26,7 +26,7 @@ export interface UserPermissionsOptions {
 const alwaysGranted = ["fullscreen", "clipboard-write"];
 const valid = ["geolocation", "camera", "microphone", "notifications", "clipboard-read"];
 
-/** Requests that go by another name, or stand for several permissions. */
+/** Requests that go by another name, or include several permissions. */
 const canonicalNames = new Map([
   ["media", ["camera", "microphone"]],
   ["clipboard-sanitized-write", ["clipboard-write"]],

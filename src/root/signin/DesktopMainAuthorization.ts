@@ -59,7 +59,7 @@ const loadClient = () => import("openid-client");
 
 /**
  * Signs a person in at an OpenID Connect provider, through the system's browser, and keeps the access token fresh. The
- * refresh token never leaves this process but for the provider and its encrypted file.
+ * refresh token leaves this process only for the provider and its encrypted file.
  */
 export class DesktopMainAuthorization {
   /** Raised with each new access token, by any client. */
@@ -189,7 +189,7 @@ export class DesktopMainAuthorization {
     const follow = async () => {
       const signIn = await this.store.load();
       if (idOf(signIn) === this.signInId) return;
-      // Who was signed in is gone, also when somebody else has come since.
+      // The user who was signed in is signed out, even if somebody else has signed in since.
       this.forgetUser();
       if (signIn) await this.signInSilent();
     };
@@ -325,7 +325,7 @@ export class DesktopMainAuthorization {
   private forgetUser(): void {
     this.signInId = undefined;
     if (this.accessToken) this.setAccessToken("", undefined);
-    // Whoever was signed in at the last run is known, but may never have had a token in this one.
+    // The user of the last run is known, but may have had no token in this run.
     else this.onUserStateChanged.raiseEvent("");
   }
 

@@ -79,7 +79,7 @@ export class ProfileBrowserWindow {
     return profileWindow;
   }
 
-  /** Has the icon and the dialogs of the shell follow the theme of the page. */
+  /** Makes the icon and the dialogs of the shell follow the theme of the page. */
   async setTheme(theme: ThemePreference): Promise<void> {
     if (HostShell.current) HostShell.current.dialogs.theme = theme;
     await this.icon.update(theme);

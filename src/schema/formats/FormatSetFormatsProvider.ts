@@ -16,7 +16,7 @@ export interface FormatSetFormatsProviderProps {
   readonly fallbackProvider?: FormatsProvider | SyncFormatsProvider;
 }
 
-/** Finds formats in a set that people edit. An entry that names another one stands for that one's format. */
+/** Finds formats in a set that people edit. An entry that names another one has that one's format. */
 export class FormatSetFormatsProvider implements SyncFormatsProvider {
   /** Tells of edits made here; what changes in the fallback, the fallback tells. */
   readonly onFormatsChanged = new QoEvent<(args: FormatsChangedArgs) => void>();

@@ -6,7 +6,7 @@ import { generateSchema } from "#schema/testing/generateSchema.ts";
 import { writeSchemaXml } from "#schema/xml/writeSchemaXml.ts";
 import { readSchemaXml } from "./readSchemaXml.ts";
 
-// Both read 2,000 classes with 10 properties each, beside the bare parse of the same text.
+// Both read 2,000 classes with 10 properties each, compared with the bare parse of the same text.
 
 const json = JSON.stringify(generateSchema());
 // Long enough for the compiler to be done with the code, and for the heap to be as large as it gets.

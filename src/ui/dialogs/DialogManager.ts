@@ -64,7 +64,7 @@ class ModalDialogManager extends DialogManager {
   readonly closeById = (id: string): boolean => this.remove(id);
 }
 
-/** Dialogs beside which the page goes on. The one that was pressed last lies above the others. */
+/** Dialogs that leave the page usable. The one that was pressed last lies above the others. */
 class ModelessDialogManager extends DialogManager {
   private readonly lowest: number;
   /** The ids of the dialogs, the topmost last. */

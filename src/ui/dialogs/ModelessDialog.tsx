@@ -8,7 +8,7 @@ export interface ModelessDialogProps
   readonly dialogId: string;
 }
 
-/** A dialog beside which people go on with their work. A press brings it above the others. */
+/** A dialog that lets people go on with their work in the page. A press brings it above the others. */
 export function ModelessDialog({ dialogId, style, ...dialog }: ModelessDialogProps) {
   const zIndex = useSyncExternalStore(modelessDialogs.subscribe, () => modelessDialogs.getZIndex(dialogId));
   return (

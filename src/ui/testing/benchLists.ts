@@ -9,7 +9,7 @@ const height = 700;
 export interface ShownList extends Disposable {
   /** The element that scrolls. */
   readonly element: HTMLElement;
-  /** Has the browser find places for the rows that are new. */
+  /** Makes the browser lay out the new rows. */
   readonly layOut: () => void;
   /** Scrolls by almost a page, and from the end back to the beginning. It is done once the new rows have their places. */
   readonly scroll: () => void;

@@ -7,7 +7,7 @@ import type { VisibleTreeNodes } from "./model/visibleNodes.ts";
 /** Milliseconds that a placeholder has to be in view before its node is loaded: not while people scroll past it. */
 const loadDelay = 50;
 
-/** Loads the node that a placeholder stands for, unless that goes out of view before. */
+/** Loads the node that a placeholder represents, unless that goes out of view before. */
 export function useNodeLoading(
   node: TreeModelNode | TreeModelNodePlaceholder,
   visibleNodes: VisibleTreeNodes,

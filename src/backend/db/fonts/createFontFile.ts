@@ -2,7 +2,7 @@ import { FontType } from "#common/text/FontMap.ts";
 import { TrueTypeFont } from "#native/VarnixNative.ts";
 import type { FontFile } from "./VarnixDbFonts.ts";
 
-/** A font file to embed, from its bytes. Throws for what is no TrueType font. */
+/** A font file to embed, from its bytes. Throws for anything that isn't a TrueType font. */
 export function createFontFile(bytes: Uint8Array): FontFile {
   const { familyName, isBold, isItalic } = new TrueTypeFont(bytes);
   const face = { type: FontType.TrueType, familyName, ...(isBold && { isBold }), ...(isItalic && { isItalic }) };

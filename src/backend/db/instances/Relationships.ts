@@ -28,7 +28,7 @@ export class Relationships {
     );
   }
 
-  /** The object that a record of a relationship stands for. Nothing is written. */
+  /** Returns the object for the record of a relationship. Nothing is written. */
   createInstance(props: RelationshipProps): Relationship {
     return this.varnix.constructEntity(props) as Relationship;
   }

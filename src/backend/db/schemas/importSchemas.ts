@@ -71,7 +71,10 @@ async function acquireLock({ locks, nativeDb }: VarnixDb): Promise<void> {
   }
 }
 
-/** A schema that the file has in the same version is left alone. Who has changed it would look for the fault elsewhere. */
+/**
+ * A schema that the file has in the same version is left alone. Without this warning, people who have changed it would look
+ * for the fault elsewhere.
+ */
 function warnOfLeftOut({ name, version, items = {} }: SchemaProps, known: SchemaProps | undefined): void {
   if (!known || EntoVersion.fromString(version).compare(EntoVersion.fromString(known.version)) !== 0) return;
   const names = new Set(listMembers(known.items));

@@ -102,7 +102,7 @@ export class GuidRows {
     return CompressedId64Set.sortAndCompress(ids);
   }
 
-  /** Puts the row in the place of an element id. */
+  /** Puts the row in place of an element id. */
   toGuidRowMember(base: object | undefined, memberName: string): void {
     const values = base as Record<string, unknown> | undefined;
     const value = values?.[memberName];

@@ -215,7 +215,7 @@ export class ViewDb extends SQLiteDb implements ViewStoreReads, ViewStoreWrites 
     return JSON.stringify({ ids });
   }
 
-  /** The ids that a stored selector stands for now. */
+  /** The ids that a stored selector selects now. */
   private querySelectorValues(json: string, bindings: QueryBindings["bindings"]): Id64String[] {
     const { ids: listed, query } = JSON.parse(json) as {
       ids?: string;

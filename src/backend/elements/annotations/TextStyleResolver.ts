@@ -7,7 +7,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 
 export type FindTextStyle = (id: Id64String) => TextStyleSettings;
 
-/** Finds the settings of text styles. What is no style has the default ones. */
+/** Finds the settings of text styles. Anything that isn't a style has the default ones. */
 export function createFindTextStyleImpl(varnix: VarnixDb): FindTextStyle {
   return (id) => {
     const style = id ? varnix.elements.tryGetElement(id, AnnotationTextStyle) : undefined;

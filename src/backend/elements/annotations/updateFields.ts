@@ -30,7 +30,10 @@ export interface UpdateFieldsContext {
   getProperty(field: FieldRun): FieldPropertyValue | undefined;
 }
 
-/** Has fields that name a format set by this id use it whenever they are updated. The last one of an id counts. */
+/**
+ * Registers a format set for fields that name it by this id. They use it whenever they are updated. The last one of an id
+ * counts.
+ */
 export function registerFormatSet(id: string, formatSet: FormatSet): void {
   hostState.formatSets.set(id, formatSet);
 }

@@ -23,7 +23,7 @@ export class SpatialLocationModel extends SpatialModel {
   static readonly insert = insertWithPartition(SpatialLocationPartition);
 }
 
-/** Holds graphics in space that stand for nothing in the world. */
+/** Holds graphics in space that represent nothing in the world. */
 export class GraphicalModel3d extends GeometricModel3d {
   static override readonly className: string = "GraphicalModel3d";
 }

@@ -14,7 +14,7 @@ export class SharedSettings {
     this.daxelId = daxelId;
   }
 
-  /** All values as they are now; none when nothing is active. */
+  /** All current values; none without an active project or organisation. */
   async read(): Promise<SettingsContainer> {
     if (this.daxelId === undefined) return {};
     const workspace = await getDaxelWorkspace(this.daxelId);

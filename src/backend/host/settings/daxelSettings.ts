@@ -39,7 +39,7 @@ export async function saveSettingDictionary(daxelId: string, name: string, setti
   await editing(editor, () => editor.updateSettingsResource(name, settings, hostState.userMoniker));
 }
 
-/** Changes single settings of the people of a project; `null` takes one away. `user` is shown to others as who did it. */
+/** Changes single settings of the people of a project; `null` takes one away. Others see `user` as the person who did it. */
 export async function changeSettings(
   daxelId: string,
   name: string,

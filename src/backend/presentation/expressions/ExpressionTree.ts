@@ -15,7 +15,7 @@ export type InstanceValue =
   | { readonly kind: "field"; readonly name: string }
   | { readonly kind: "label" };
 
-/** `CompareDoubles(value, number)`: 0 when they are equal but for rounding, else -1 or 1. */
+/** `CompareDoubles(value, number)`: 0 when they are equal except for rounding, else -1 or 1. */
 export interface DoublesOperand {
   readonly kind: "doubles";
   readonly value: InstanceValue;

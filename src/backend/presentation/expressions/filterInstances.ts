@@ -20,7 +20,7 @@ import { parseExpression } from "./parseExpression.ts";
 import { writeComparison, writeContains, writeDoublesComparison } from "./writeComparison.ts";
 
 export interface FilterNames {
-  /** What aliases other than `this` stand for. */
+  /** What aliases other than `this` mean. */
   readonly relatedInstances?: readonly RelatedInstanceProps[];
   /** The property of a field for instances of a class, by its full name. */
   readonly findField?: (name: string) => ReadonlyMap<string, SchemaViewProperty> | undefined;
@@ -248,7 +248,7 @@ class FilterWriter {
 
 interface FoundValue {
   readonly value: QueryText;
-  /** `undefined` for what is no property by itself. */
+  /** `undefined` for anything that isn't a property by itself. */
   readonly property: SchemaViewProperty | undefined;
 }
 

@@ -5,7 +5,7 @@ import type { InstanceKeyProps, KeySetProps } from "#common/presentation/KeySetP
 import { listInstanceKeys } from "#common/presentation/listInstanceKeys.ts";
 import { selectLevel } from "./selectLevel.ts";
 
-/** The instances that the keys of a request stand for; a group stands for all in it. One set for each root class. */
+/** The instances that the keys of a request mean; a group represents all in it. One set for each root class. */
 export async function selectKeys(model: QueriedModel, keys: KeySetProps): Promise<InstanceSet[]> {
   const [[className, ids] = [], ...others] = keys.instanceKeys;
   if (className !== undefined && typeof ids === "string" && ids !== "0" && others.length + keys.nodeKeys.length === 0) {

@@ -55,7 +55,9 @@ export class EntoDb {
     return this.nativeDb.isOpen;
   }
 
-  /** Opens another file of this kind, or a model, beside this one: queries reach its classes as "alias.Schema.Class". */
+  /**
+   * Opens another file of this kind, or a model, in addition to this one: queries reach its classes as "alias.Schema.Class".
+   */
   attachDb(fileName: string, alias: string): void {
     checkAttachAlias(alias);
     this.nativeDb.attachDb(fileName, alias);

@@ -41,7 +41,7 @@ export class MemoryContainer extends DIContainer {
 
   resolve<T>(key: DependencyKey, name?: string): T {
     const create = this.bindings.get(key)?.get(name);
-    // Whoever binds a key says what belongs there.
+    // The type is decided where the key is bound.
     if (create) return create() as T;
     if (this.parent) return this.parent.resolve(key, name);
     const label = name === undefined ? "" : ` with the name "${name}"`;

@@ -271,7 +271,7 @@ export class LocalHub {
     return index ?? this.getChangesetIndex(id);
   }
 
-  /** Where the history stands for a briefcase that asks for locks. Throws when the changeset isn't in it. */
+  /** Where in the history a briefcase is that asks for locks. Throws when the changeset isn't in it. */
   findPlace({ id, index }: ChangesetIdWithIndex): number {
     const found = this.db.readRow("SELECT csIndex FROM timeline WHERE csId=?", id)?.[0];
     if (id === "" || (found !== undefined && (index ?? Number(found)) === Number(found))) return Number(found ?? 0);
@@ -330,8 +330,8 @@ export class LocalHub {
   }
 
   /**
-   * See `HubAccess.returnChangeset`. Its changes had the locks that they needed, which are others by now. Whoever returns it
-   * counts as who made it: nothing else is certain.
+   * See `HubAccess.returnChangeset`. Its changes had the locks that they needed, which are others by now. The person who
+   * returns it counts as its author: nothing else is certain.
    */
   returnChangeset(changeset: Omit<ChangesetFileProps, "index">): Promise<number> {
     return this.takeChangeset(this.sign(changeset), () => {});

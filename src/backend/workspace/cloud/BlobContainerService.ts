@@ -48,5 +48,5 @@ export interface BlobContainerService {
   }): Promise<readonly ContainerPlace[]>;
 }
 
-/** The service of this process. Who starts the process sets it. */
+/** The service of this process. Set by the code that starts the process. */
 export const BlobContainer: { service?: BlobContainerService } = {};

@@ -16,7 +16,7 @@ export interface VertexKey {
 const wordsPerKey = 8;
 const initialSlots = 64;
 
-/** Finds vertices again that are the same but for a tolerance. Each new one gets the next index. */
+/** Finds vertices again that are the same except for a tolerance. Each new one gets the next index. */
 export class VertexMap {
   private readonly toleranceX: number;
   private readonly toleranceY: number;

@@ -3,7 +3,7 @@ import type { PolylineStrip } from "./PolylineStrip.ts";
 import type { VertexIndices } from "./VertexIndices.ts";
 import type { VertexTable } from "./VertexTable.ts";
 
-/** What lines stand for. Edges and outlines are drawn only where the view shows those. */
+/** What lines represent. Edges and outlines are drawn only where the view shows those. */
 export const PolylineTypeFlags = { Normal: 0, Edge: 1, Outline: 2 } as const;
 export type PolylineTypeFlags = (typeof PolylineTypeFlags)[keyof typeof PolylineTypeFlags];
 

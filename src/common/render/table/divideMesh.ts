@@ -78,7 +78,7 @@ function takePoints(points: QPoint3dList, vertices: readonly number[]): QPoint3d
   return QPoint3dList.fromTypedArray(points.params, coordinates);
 }
 
-/** Returns the edges between vertices that have a number, but for those that are in `drawn`, and adds them to that. */
+/** Returns the edges between vertices that have a number, except for those that are in `drawn`, and adds them to that. */
 function takeEdges(
   { edges }: MeshArgs,
   numbers: Uint32Array,

@@ -16,7 +16,7 @@ export interface RpcMultipartPlatform {
   appendToForm(i: number, form: FormData, value: RpcSerializedValue): void;
 }
 
-/** Values with bytes beside their JSON as multipart bodies: a part "objects", then "data-0", "data-1" and so on. */
+/** Values with bytes and JSON as multipart bodies: a part "objects", then "data-0", "data-1" and so on. */
 export const RpcMultipart = {
   platform: {
     createStream: () => notBound(),

@@ -47,7 +47,7 @@ export interface CodeSpecRecord {
   readonly jsonProperties: Readonly<Record<string, unknown>>;
 }
 
-/** What a view needs loaded before it can be shown, beside its own record. */
+/** What a view needs loaded before it can be shown, in addition to its own record. */
 export interface HydrateViewStateRequest {
   /** Its auxiliary coordinate system. */
   acsId?: Id64String;

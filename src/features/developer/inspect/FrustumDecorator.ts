@@ -14,7 +14,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { drawBoxes, getCorners } from "./drawBoxes.ts";
 
 export interface FrustumDecorationOptions {
-  /** Also draws the boxes of tiles that are loaded beside what the view shows. */
+  /** Also draws the boxes of tiles that are loaded in addition to what the view shows. */
   readonly showPreloadFrustum?: boolean;
   /** Also draws the outline of what the view shows of the ground. */
   readonly showBackgroundIntersections?: boolean;

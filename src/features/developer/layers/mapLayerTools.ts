@@ -5,7 +5,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import { Tool } from "#frontend/tools/input/Tool.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 
-/** Key-ins mean the lowest layer unless they say which. `undefined` for what is no index. */
+/** Key-ins mean the lowest layer unless they say which. `undefined` for anything that isn't an index. */
 function parseLayerIndex(argument = "0"): number | undefined {
   return parseInteger(argument);
 }

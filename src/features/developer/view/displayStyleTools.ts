@@ -196,7 +196,7 @@ export class ChangeBackgroundColorTool extends DisplayStyleTool {
   }
 }
 
-/** `undefined` for what is no JSON, or no object. */
+/** `undefined` for anything that isn't JSON, or no object. */
 function parseObject(text: string): object | undefined {
   try {
     const value: unknown = JSON.parse(text);

@@ -214,7 +214,10 @@ export class ChangeCameraTool extends Tool {
   }
 }
 
-/** How many milliseconds lie between two frames that nobody asks for; what is no number has there be none. */
+/**
+ * Sets the milliseconds between frames that are drawn without a request. Anything but a positive number turns these frames
+ * off.
+ */
 export class AnimationIntervalTool extends Tool {
   static override readonly toolId = "AnimationInterval";
   static override readonly minArgs = 1;

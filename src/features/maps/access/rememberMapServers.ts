@@ -8,8 +8,8 @@ import { findServersInViews } from "./findServersInViews.ts";
 const storageKey = "lumaro:mapServers";
 
 /**
- * Has people asked once for each server that a model wants to use, and keeps their answers. `ask` gets all servers of the
- * open views at once. After a "No" nothing else in these views leads to another question.
+ * Asks people once for each server that a model wants to use, and keeps their answers. `ask` gets all servers of the open
+ * views at once. After a "No" nothing else in these views leads to another question.
  */
 export function rememberMapServers(
   servers: MapServerAccess,

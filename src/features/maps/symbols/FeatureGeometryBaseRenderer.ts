@@ -29,7 +29,7 @@ export abstract class FeatureGeometryBaseRenderer {
    * @param lengths How many positions each one has.
    * @param coordinates All positions, one after another.
    * @param stride How many numbers a position has. The first two count.
-   * @param isRelative Whether each position is given by its difference to the one before, but for the first of a line.
+   * @param isRelative Whether each position is given by its difference to the one before, except for the first of a line.
    */
   async renderPath(
     lengths: ArrayLike<number>,

@@ -1,6 +1,6 @@
 import type { ViewFlagName } from "#common/render/ViewFlags.ts";
 
-/** The switches that people have beside the looks. "skybox" is no flag of the view, but of its environment. */
+/** The switches that people have in addition to the looks. "skybox" is no flag of the view, but of its environment. */
 export const ViewFlagNames = {
   VisibleEdges: "visibleEdges",
   HiddenEdges: "hiddenEdges",

@@ -30,7 +30,7 @@ interface FinishedNodeMembers extends NodeMembers {
   readonly parentKeys: readonly HierarchyNodeKey[];
 }
 
-/** A node that stands for instances, or that the definition of the tree has made. */
+/** A node that represents instances, or that the definition of the tree has made. */
 export interface NonGroupingHierarchyNode extends FinishedNodeMembers {
   readonly key: InstancesNodeKey | GenericNodeKey;
 }

@@ -34,7 +34,7 @@ export interface HierarchyProvider extends Disposable {
    * ends without any when the hierarchy changes meanwhile.
    */
   getNodes(props: GetHierarchyNodesProps): AsyncIterableIterator<HierarchyNode>;
-  /** The keys of all instances that the nodes of a level stand for. */
+  /** The keys of all instances that the nodes of a level represent. */
   getNodeInstanceKeys(props: Omit<GetHierarchyNodesProps, "ignoreCache">): AsyncIterableIterator<VarnixInstanceKey>;
   /** Filters the hierarchy; without a filter, it shows all nodes again. */
   setHierarchyFilter(filter?: HierarchyFilter): void;

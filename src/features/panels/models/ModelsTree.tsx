@@ -47,7 +47,7 @@ export interface ModelsTreeProps
       | "menu"
       | "density"
     > {
-  /** Has the tree show what is selected. */
+  /** Makes the tree show what is selected. */
   readonly revealRequest?: RevealRequest;
   /** The view that the eyes are about; without it there are none. */
   readonly activeView?: Viewport;

@@ -10,7 +10,7 @@ export class RevealRequest {
     this.onMade.raiseEvent();
   }
 
-  /** Has a tree answer the pending request and later ones. Returns a function that ends that. */
+  /** Registers a tree that answers the pending request and later ones. Returns a function that removes it. */
   answerWith(reveal: () => void): () => void {
     const answer = () => {
       if (!this.isPending) return;

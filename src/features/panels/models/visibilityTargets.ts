@@ -7,7 +7,7 @@ import { HierarchyNode, type ParentHierarchyNode } from "#features/panels/hierar
 import { modelsTreeClasses } from "./ModelsTreeHierarchyConfig.ts";
 import type { ModelsTreeIdsCache } from "./ModelsTreeIdsCache.ts";
 
-/** What eyes in the tree of models stand for. */
+/** What the eyes in the tree of models show and hide. */
 export interface VisibilityTargets {
   readonly models: Set<Id64String>;
   /** Categories, keyed by model. */
@@ -18,7 +18,7 @@ export interface VisibilityTargets {
   readonly assemblies: Set<Id64String>;
 }
 
-/** In a search, the eye of a node stands only for what was found below it. Below what was found, it stands for all again. */
+/** In a search, the eye of a node applies only to what was found below it. Below what was found, it applies to all again. */
 export function getVisibilityTargets(nodes: readonly HierarchyNode[], idsCache: ModelsTreeIdsCache): VisibilityTargets {
   const targets: VisibilityTargets = {
     models: new Set(),

@@ -67,7 +67,7 @@ export function createDefaultGetParentInstanceKey(
 ): ElementAccess["getParentInstanceKey"] {
   return async ({ id }) => {
     const scope = { id: "element", ancestorLevel: 1 } as const;
-    // An element without a parent stands for itself, under whichever of its classes.
+    // For an element without a parent, this gives the element itself, perhaps with another of its classes.
     for await (const key of computeSelection({ queryExecutor, elementIds: id, scope })) if (key.id !== id) return key;
     return undefined;
   };

@@ -15,7 +15,7 @@ const containers = [
 ] as const;
 
 /**
- * Returns the keys of what is selected in the model. Categories and models stand for the elements in them, as they do in
+ * Returns the keys of what is selected in the model. Categories and models represent the elements in them, as they do in
  * views. Elements that exist in views alone, such as the handles of a cut, are left out.
  */
 export async function loadElementKeys(access: VarnixAccess, { instanceKeys, custom }: Selectables): Promise<KeySet> {

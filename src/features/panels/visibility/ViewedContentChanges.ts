@@ -166,7 +166,7 @@ export class ViewedContentChanges {
       }
   }
 
-  /** Keeps showing the same elements, but in a way that others can be shown beside them. */
+  /** Keeps showing the same elements, but in a way that others can be shown in addition to them. */
   private removeAlwaysDrawnExclusive(): void {
     if (!this.isExclusive) return;
     const { viewport } = this.content;

@@ -2,7 +2,7 @@ import { TreeWidget, type TreeWidgetTextKey } from "#features/panels/treeWidgetT
 
 export type Visibility = "visible" | "hidden" | "partial";
 
-/** Whether a view shows what a node stands for. */
+/** Whether a view shows what a node represents. */
 export interface VisibilityStatus {
   readonly state: Visibility;
   /** Whether people can't change it. */

@@ -104,7 +104,7 @@ test("the keyboard finds, selects and hides", async () => {
   await userEvent.keyboard("{Tab}{ArrowDown}{Enter}{ArrowDown}{Shift>}{Enter}{/Shift}");
   const selected = selectionStorage.getSelection({ varnixKey: "street" }).instanceKeys.get("Street.Lamp");
   expect([...(selected ?? [])]).toEqual(["0x2", "0x3"]);
-  // The eye of a selected row stands for all that are selected.
+  // The eye of a selected row applies to all that are selected.
   await userEvent.keyboard(" ");
   await expect.element(eyeOf("Lamp 2")).not.toBeChecked();
   expect([...hidden]).toEqual(["Lamp 2", "Lamp 10"]);

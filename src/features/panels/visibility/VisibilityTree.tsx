@@ -140,7 +140,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
   }, [revealed]);
   useImperativeHandle(props.ref, () => ({ reveal }), [reveal]);
 
-  /** The eye of a selected node stands for all that are selected. */
+  /** The eye of a selected node applies to all that are selected. */
   const change = (node: TreeModelHierarchyNode, isShown: boolean) => {
     telemetry.onFeatureUsed({ featureId: "visibility-change" });
     const selected = selection.isNodeSelected(node) ? (rows ?? []).map((row) => row.node) : [node];
@@ -235,7 +235,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
   );
 }
 
-/** Says how many elements a node stands for that people can't count at a glance. */
+/** Says how many elements a node represents that people can't count at a glance. */
 function NodeCount({ node: { nodeData } }: { readonly node: TreeModelHierarchyNode }) {
   const count =
     "groupedInstanceKeys" in nodeData ? nodeData.groupedInstanceKeys.length : nodeData.extendedData?.elementCount;

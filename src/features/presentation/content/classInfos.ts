@@ -17,7 +17,7 @@ export function readClassInfo(id: Id64String, classesMap: ClassesMap): ClassInfo
 /** The classes of a descriptor that is being written. */
 export type WritableClassesMap = Record<Id64String, Omit<ClassInfo, "id">>;
 
-/** Notes a class in the map, and returns the id that stands for it. */
+/** Notes a class in the map, and returns its id. */
 export function writeClassInfo({ id, ...others }: ClassInfo, classesMap: WritableClassesMap): Id64String {
   classesMap[id] = others;
   return id;

@@ -5,8 +5,8 @@ import type { ParserSpec } from "#quantity/parse/ParserSpec.ts";
 import { getUserLocale } from "#ui/property/text/userLocale.ts";
 
 /**
- * Returns how far a typed quantity may be off from being rounded, in the persistence unit: "1.25 m" stands for all
- * lengths within 5 mm of it.
+ * Returns how far a typed quantity may be off from being rounded, in the persistence unit: "1.25 m" means all lengths within
+ * 5 mm of it.
  */
 export function getPersistenceUnitRoundingError(numberStr: string, parser: ParserSpec): number | undefined {
   const precision = getPrecision(localizeDecimals(numberStr, parser.format), parser.format);

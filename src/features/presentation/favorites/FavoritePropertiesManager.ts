@@ -23,7 +23,7 @@ export class FavoritePropertiesManager implements Disposable {
   private readonly initializing = new Map<VarnixConnection, Promise<void>>();
   private readonly initializationHandler = {
     startInitialization: (varnix: VarnixConnection) => {
-      // Whoever needs the favourites gets the failure.
+      // A failure is reported where the favourites are needed.
       this.ensureInitialized(varnix).catch(() => {});
     },
     ensureInitialized: (varnix: VarnixConnection) => this.ensureInitialized(varnix),
@@ -162,7 +162,7 @@ export class FavoritePropertiesManager implements Disposable {
     this.onFavoritesChanged.raiseEvent();
   }
 
-  /** Drops what is no favourite any more, adds what is new, and counts down to 1. */
+  /** Drops what is no longer a favourite, adds what is new, and counts down to 1. */
   private adjustOrder(
     varnix: VarnixConnection,
     order: readonly FavoritePropertiesOrderInfo[],

@@ -32,7 +32,7 @@ export class PropertyCategoriesCache {
     return this.entries.get(name);
   }
 
-  /** What stands for a category among the favourites: these are one list, whatever they are from. */
+  /** The category in which favourites of a category are shown: one list for all. */
   getFavoriteCategory(_category: CategoryDescription): CategoryDescription {
     return this.favorites;
   }

@@ -87,7 +87,7 @@ function isOverLimit(size: number, limit: number | undefined): boolean {
   return limit !== undefined && size > limit;
 }
 
-/** Returns the keys of what is selected, also of what stands for several instances. */
+/** Returns the keys of what is selected, also of what represents several instances. */
 export async function loadKeys(selectables: Selectables): Promise<KeySet> {
   const keys = new KeySet();
   for (const [className, ids] of selectables.instanceKeys) keys.addIds(className, ids);

@@ -6,7 +6,7 @@ import { RegisteredRuleset } from "./RegisteredRuleset.ts";
 
 /** The rulesets that this page has brought. Requests may name them by their ids. */
 export interface RulesetManager {
-  /** Raised when an id stands for another ruleset than before, with the new one. */
+  /** Raised with the new ruleset when an id gets another one. */
   readonly onRulesetModified: QoEvent<(ruleset: RegisteredRuleset) => void>;
   /** The latest ruleset of that id. */
   get(id: string): RegisteredRuleset | undefined;

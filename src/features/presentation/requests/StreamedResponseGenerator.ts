@@ -36,7 +36,7 @@ export class StreamedResponseGenerator<T> {
       position += batch.items.length;
       const next: Promise<Paged<T>> | undefined =
         position < end ? getBatch({ start: position, size: end - position }) : undefined;
-      // Whoever stops reading doesn't want to know that it failed.
+      // After reading has stopped, a failure doesn't matter.
       next?.catch(() => {});
       yield* batch.items;
       batch = await next;

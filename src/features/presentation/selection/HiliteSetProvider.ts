@@ -105,7 +105,7 @@ export class HiliteSetProviderImpl implements HiliteSetProvider {
     return type;
   }
 
-  /** Sorts instances by what they count as, those that custom selectables stand for too. */
+  /** Sorts instances by what they count as, those that custom selectables represent too. */
   async getInstancesByType({ instanceKeys, custom }: Selectables): Promise<IdsByType> {
     const setsByType = new Map<InstanceType, ReadonlySet<Id64String>[]>();
     const add = (type: InstanceType, ids: ReadonlySet<Id64String>) => {

@@ -134,7 +134,7 @@ export const Selectables = {
 
   isEmpty: ({ instanceKeys, custom }: Selectables): boolean => instanceKeys.size === 0 && custom.size === 0,
 
-  /** Custom ones count as one each, however many instances they stand for. */
+  /** Custom ones count as one each, however many instances they represent. */
   size({ instanceKeys, custom }: Selectables): number {
     let { size } = custom;
     for (const ids of instanceKeys.values()) size += ids.size;

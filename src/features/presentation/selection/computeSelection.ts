@@ -27,7 +27,7 @@ interface ClassInstances {
   readonly ids: ReadonlySet<Id64String>;
 }
 
-/** Finds what a pick of elements selects: first those that exist in views alone, which stand for themselves. */
+/** Finds what a pick of elements selects: first those that exist in views alone, which are selected as they are. */
 export async function* computeSelection(props: ComputeSelectionProps): AsyncGenerator<InstanceKey, void, undefined> {
   for await (const { className, ids } of computeSelectedClasses(props)) for (const id of ids) yield { className, id };
 }
@@ -68,7 +68,7 @@ function createQuery(scope: SelectionScope, ids: Id64Arg): EntoSqlQueryDef | und
       }));
     case "functional":
       return createAncestorsQuery(scope.ancestorLevel, (bindings) => ({
-        // A functional element that is picked stands for itself.
+        // A functional element that is picked is selected itself.
         from: "Functional.FunctionalElement e",
         where: `e.EntoInstanceId IN (
           SELECT r.TargetEntoInstanceId FROM Functional.PhysicalElementFulfillsFunction r

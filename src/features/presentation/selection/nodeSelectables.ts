@@ -11,7 +11,7 @@ const groupedInstancesRuleset: Ruleset = {
   rules: [{ ruleType: "Content", specifications: [{ specType: "SelectedNodeInstances" }] }],
 };
 
-/** Makes selectables of keys. A node stands for its instances, which are looked up when somebody wants them. */
+/** Makes selectables of keys. A node represents its instances, which are looked up when somebody wants them. */
 export function keysToSelectable(
   presentation: Pick<PresentationManager, "getContentInstanceKeys">,
   varnix: VarnixConnection,
@@ -27,7 +27,7 @@ export function keysToSelectable(
   });
 }
 
-/** The instances that a node stands for. */
+/** The instances that a node represents. */
 export async function* createInstanceKeysIterator(
   presentation: Pick<PresentationManager, "getContentInstanceKeys">,
   varnix: VarnixConnection,

@@ -99,7 +99,7 @@ export function ColumnValuesFilter<Row>({
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    // Who has only typed wants all that is found.
+    // If people have typed but chosen nothing, they want all that is found.
     if (wanted !== "" && !newChoice?.length) setSubmitted(true);
     else if (chosen.length > 0) setFilter(chosen);
     else clearFilter();

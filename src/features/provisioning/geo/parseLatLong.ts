@@ -15,7 +15,7 @@ interface Angle {
 
 /**
  * Reads a position as people type it: "47.5, 8.25" or 47°30'N, 8°15'E. Latitude comes first, unless letters say otherwise.
- * Returns [latitude, longitude], or `undefined` for what is no position.
+ * Returns [latitude, longitude], or `undefined` for anything that isn't a position.
  */
 export function parseLatLong(text: string): [latitude: number, longitude: number] | undefined {
   // In "47,5, 8,25" and "47,5; 8,25" the other commas belong to the numbers.

@@ -1,6 +1,6 @@
 import type { CoordinateDto } from "#clients/site/siteRecords.ts";
 
-/** The keys of cached answers. Each has all that its answer depends on; a shorter key stands for all that begin with it. */
+/** The keys of cached answers. Each has all that its answer depends on; a shorter key means all that begin with it. */
 export const MapServiceApiKeys = {
   projectBoundary: (projectId: string) => ["projectBoundary", projectId],
   locationSnapshot: (coordinates: readonly CoordinateDto[] = []) => [

@@ -167,7 +167,7 @@ test("a boundary is drawn by keyboard, undone, and saved once the network is bac
     await userEvent.fill(field, position);
     await userEvent.keyboard("{Enter}");
   }
-  // Who looks at another screen meanwhile goes on as if nothing had happened.
+  // People can look at another screen meanwhile, and then go on as if nothing had happened.
   await first.unmount();
   const { rerender } = await render(show({ isOnline: false }));
   await page.getByRole("button", { name: /^Undo/ }).click();

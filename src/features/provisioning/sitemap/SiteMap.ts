@@ -127,7 +127,7 @@ export class SiteMap {
     const kept = new KeptValues(localStorage, `${name}:${daxelId}`);
     const boundary = new ProjectBoundaryStore({ store, archive, kept, daxelId, isOnline, signal });
     const early = props.layerProviders ? undefined : fetchLayerProviders(archive, daxelId, signal);
-    // Whoever loads the layers gets the failure.
+    // A failure is reported where the layers are loaded.
     early?.catch(() => {});
     const style = createGroundStyle(readMapColors(container));
     const [map] = await Promise.all([

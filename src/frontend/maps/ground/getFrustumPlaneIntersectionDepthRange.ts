@@ -8,7 +8,7 @@ import { Ray3d } from "#geometry/planes/Ray3d.ts";
 const earthRadius = Constant.earthRadiusWGS84.equator;
 
 /**
- * Returns between which depths a frustum meets a plane that stands for the ground, along the axis that points to the eye;
+ * Returns between which depths a frustum meets a plane that represents the ground, along the axis that points to the eye;
  * null when it doesn't. An eye above the plane sees it up to the horizon of the round earth.
  */
 export function getFrustumPlaneIntersectionDepthRange(frustum: Frustum, plane: Plane3dByOriginAndUnitNormal): Range1d {

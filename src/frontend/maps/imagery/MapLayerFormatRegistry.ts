@@ -137,7 +137,7 @@ export class MapLayerFormatRegistry {
 
   // Credentials
 
-  /** Servers that may get the user name and password of any layer. Setting it drops what is no web address. */
+  /** Servers that may get the user name and password of any layer. Setting it drops anything that isn't a web address. */
   get trustedCredentialsOrigins(): readonly string[] {
     return this.trustedOrigins;
   }

@@ -54,7 +54,7 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
   readonly blockedOrigins: ReadonlySet<string> = new Set();
 
   readonly _settings: ImageMapLayerSettings;
-  /** Whether the server has ready pictures, rather than draws each one. */
+  /** Whether the server has stored tiles, instead of drawing a picture for each request. */
   _usesCachedTiles: boolean;
   _hasSuccessfullyFetchedTile = false;
   /** The picture that the server has for tiles that it hasn't. */

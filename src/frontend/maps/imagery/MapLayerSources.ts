@@ -13,7 +13,7 @@ export class MapLayerSources {
     this.allSource = sources;
   }
 
-  /** Reads those that the page's `mapLayerSources.json` has, beside the base maps that every app knows. */
+  /** Reads those that the page's `mapLayerSources.json` has, in addition to the base maps that every app knows. */
   static async create(): Promise<MapLayerSources> {
     const json = await readSourcesOfPage();
     const known = Object.values(BackgroundMapType).map((type) => ({ ...baseLayerProps(type), baseMap: true }));

@@ -54,7 +54,7 @@ export const RealityDataSource = {
   /** Finds out what an address leads to. `provider` is whose id it is if it is no address. */
   createKeyFromUrl(url: string, provider: RealityDataProvider): RealityDataSourceKey {
     const format = /\.tpc(?:$|[?#])/i.test(url) ? RealityDataFormat.TPC : RealityDataFormat.ThreeDTile;
-    // The key that stands for all assets of the service is that of its buildings.
+    // The key for all assets of the service is that of its buildings.
     if (OrreryIonAssetProvider.isProviderUrl(url)) return { provider: RealityDataProvider.TilesetUrl, format, id: url };
     const [, id] = new RegExp(`/realitydata/(${guid})`, "i").exec(url) ?? [];
     if (id) {

@@ -13,7 +13,7 @@ export interface RealityDataSourceProvider {
     key: RealityDataSourceKey,
     daxelId: string | undefined,
   ): Promise<RealityDataSource | undefined>;
-  /** Whether what is drawn beside the data stays the same while the view moves. */
+  /** Whether what is drawn in addition to the data stays the same while the view moves. */
   readonly useCachedDecorations?: boolean;
 }
 

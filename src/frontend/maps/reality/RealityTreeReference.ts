@@ -62,7 +62,7 @@ export class RealityTreeReference extends RealityReference {
 
   override get treeOwner(): TileTreeOwner<RealityModelTileTree, RealityTreeId> {
     const id = this.createTreeId(this.modelId);
-    // Another mask needs other models.
+    // The models of a mask are a part of the tree's id, so another mask needs another tree.
     if (this.owner?.id.maskModelIds !== id.maskModelIds) this.owner = undefined;
     this.owner ??= realityTreeSupplier.getOwner(id, this.props.varnix);
     return this.owner;

@@ -60,7 +60,7 @@ export const realityTreeSupplier = {
   },
 };
 
-/** Looks through the trees of a supplier for one that is wanted, and whose model id stands for no model of the style. */
+/** Looks through the trees of a supplier for one that is wanted, and whose model id no model of the style has. */
 export function findFreeModelId<Id extends { readonly modelId?: Id64String }>(
   supplier: TileTreeSupplier<Id>,
   style: DisplayStyleState,

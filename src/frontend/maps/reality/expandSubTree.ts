@@ -22,7 +22,7 @@ export function addUrlPrefix(tile: TilesetTileProps, prefix: string): void {
   for (const child of children) addUrlPrefix(child, prefix);
 }
 
-/** Returns the root of the tileset that a tile names as its content, in the place of the tile; else the tile itself. */
+/** Returns the root of the tileset that a tile names as its content, in place of the tile; else the tile itself. */
 export async function expandSubTree(rootTile: TilesetTileProps, source: RealityDataSource): Promise<TilesetTileProps> {
   const url = getContentUrl(rootTile);
   if (!url || source.getTileContentType(url) !== "tileset") return rootTile;

@@ -30,7 +30,7 @@ export interface ImageryMapTileTreeParams {
 /** How many pixels a map tile is made for, along each side. */
 const mapTileSize = 256;
 const scheme = new WebMercatorTilingScheme();
-/** Sides of tiles that lie on each other are the same but for rounding. */
+/** Sides of tiles that lie on each other are the same except for rounding. */
 const tolerance = 1e-6;
 
 /** The pictures of one map layer, which map tiles of all views show. Its coordinates are fractions of the map. */

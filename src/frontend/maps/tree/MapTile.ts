@@ -67,7 +67,7 @@ export class MapTile extends RealityTile {
   private drawnPictures: readonly DrapedPicture[] | undefined;
   private drawnColor: ColorDef | undefined;
 
-  /** Makes the root, which has no content of its own and stands for the whole earth. */
+  /** Makes the root, which has no content of its own and represents the whole earth. */
   static createRoot(params: RealityTileParams, tree: MapTileTree): MapTile {
     return new MapTile(params, tree, { level: -1, column: 0, row: 0 });
   }

@@ -78,7 +78,7 @@ describe("the ground", () => {
       viewport.synchWithView();
       const tiles = draw();
       expect(tiles.length).toBeLessThan(60);
-      // 65° to all directions is what one sees from there, but for the rim.
+      // 65° to all directions is what one sees from there, except for the rim.
       for (let i = 0; i < 60; i++) {
         const [angle, distance] = [i * 2.4 + 0.1, (65 * Math.PI * Math.sqrt((i + 0.5) / 60)) / 180];
         const place = moveOnSphere(latitude, longitude, angle, distance);

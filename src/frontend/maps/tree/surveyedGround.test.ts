@@ -44,7 +44,7 @@ afterAll(() => {
 test.each([GlobeMode.Ellipsoid, GlobeMode.Plane])(
   "the ground lies where the model's own coordinate system has it, in globe mode %s",
   async (globeMode) => {
-    // 5 km from the middle, where the round earth would have it 2 m off.
+    // 5 km from the middle, where it would be 2 m off on the round earth.
     const view = SpatialViewState.createBlank(
       model,
       { x: 4000, y: 3000, z: groundBias - 10 },

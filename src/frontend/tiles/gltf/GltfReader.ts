@@ -383,7 +383,7 @@ export class GltfReader {
     return new GltfBufferView(data, accessor.count, accessor.componentType, accessor, stride);
   }
 
-  /** Returns the numbers of an attribute, tightly packed; normalized whole numbers become what they stand for. */
+  /** Returns the numbers of an attribute, tightly packed; normalized whole numbers become what they represent. */
   protected readFloats(primitive: GltfMeshPrimitive, name: string, numComponents: number): Float32Array | undefined {
     const view = this.getAttribute(primitive, name);
     const data = view?.toBufferData(GltfDataType.Float);

@@ -9,7 +9,9 @@ import { VarnixTile } from "./VarnixTile.ts";
 /** Each tile is so many times coarser than the one before it. */
 const coarsening = 2;
 const maxTiles = 6;
-/** How many times larger a tile could be shown than it is. Small things stand for each other there, which is seen from near. */
+/**
+ * How many times larger a tile could be shown than it is. A few small things represent many there, which is seen from near.
+ */
 const reserve = 2;
 /** The first tile of a model with fewer elements is drawn in hardly more time. */
 const minElements = 100;

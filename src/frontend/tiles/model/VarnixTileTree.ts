@@ -26,7 +26,7 @@ import { DynamicElements } from "./DynamicElements.ts";
 import { FarTiles } from "./FarTiles.ts";
 import { VarnixTile, varnixTileParamsFromJSON } from "./VarnixTile.ts";
 
-/** What the page decides about a tree, beside what the backend says of it. */
+/** What the page decides about a tree, in addition to what the backend says of it. */
 export interface VarnixTileTreeOptions {
   readonly is3d: boolean;
   readonly batchType: BatchType;
@@ -108,7 +108,7 @@ export class VarnixTileTree extends TileTree {
   layerClassifiers: ReadonlyMap<number, object> | undefined;
   /** The content of the root tile, which was asked for together with the tree. The tile takes it once. */
   firstContent: Promise<ParsedVxtl | undefined> | undefined;
-  /** The features of the first tile, which stand for all. */
+  /** The features of the first tile, which represent all. */
   samples: PackedFeatureTable | undefined;
   /** Which part of them the view that was last asked for showed opaque. */
   private opacity: { readonly overrides: FeatureOverrides; readonly share: number } | undefined;

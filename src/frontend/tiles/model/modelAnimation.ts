@@ -34,7 +34,7 @@ export function getModelCut(view: AnimatedView, modelId: string): ClipVector | u
   return findTimeline(view, modelId)?.getClipVector(getAnimationTime(view));
 }
 
-/** Returns how the parts of a model have moved in the world, beside the movement of the model, by animation node. */
+/** Returns how the parts of a model have moved in the world, in addition to the movement of the model, by animation node. */
 export function getPartMovements(view: AnimatedView, modelId: string): ReadonlyMap<number, Transform> {
   const movements = new Map<number, Transform>();
   const timeline = findTimeline(view, modelId);

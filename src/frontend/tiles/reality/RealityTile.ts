@@ -23,7 +23,7 @@ export interface RealityTileParams extends TileParams {
   readonly transformToRoot?: Transform;
   /** Whether children add to what the tile shows, rather than replace it. The parent's if not given. */
   readonly additiveRefinement?: boolean;
-  /** Whether the tile stands for its children though it has nothing to draw. */
+  /** Whether the tile represents its children though it has nothing to draw. */
   readonly noContentButTerminateOnSelection?: boolean;
   /** The corners of an oriented box, in the order of `Npc`. */
   readonly rangeCorners?: readonly Point3d[];
@@ -83,7 +83,7 @@ export class RealityTile extends Tile {
     return this._geometry;
   }
 
-  /** The tile whose content stands for this one. */
+  /** The tile whose content is shown for this one. */
   get loadableTile(): RealityTile {
     return this;
   }

@@ -210,7 +210,7 @@ test("the ground never has a hole, nor anything twice, however the view moves", 
     expect(getCoverage(drawTiles(viewport, reference), view), `at once at ${x}, ${y}`).toBeCloseTo(1, 6);
     const tiles = await drawAllTiles(viewport, reference);
     expect(getCoverage(tiles, view), `at rest at ${x}, ${y}`).toBeCloseTo(1, 6);
-    // 16 pixels off at most, but for the finest tiles.
+    // 16 pixels off at most, except for the finest tiles.
     const finest = Math.max(groundSize / 64, ((16 * size) / 512) * 64);
     for (const { range } of tiles) expect(range.xLength()).toBeLessThanOrEqual(Math.max(finest, 16));
     AppServices.tileAdmin.forgetUser(viewport);

@@ -341,7 +341,7 @@ export class Parser {
     if (!instances || count < 1 || !Array.isArray(center) || center.length !== 3) return undefined;
     const featureIds = this.findBuffer(instances.featureIds);
     const transforms = this.buffers.findFloats(instances.transforms);
-    // Too few of either would have the shaders read past the end.
+    // With too few of either, the shaders would read past the end.
     if (!featureIds || !transforms || featureIds.length < count * 3 || transforms.length < count * 12) return undefined;
     const symbologyOverrides = this.findBuffer(instances.symbologyOverrides);
     return {

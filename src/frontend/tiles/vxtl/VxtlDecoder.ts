@@ -84,7 +84,7 @@ class WorkerParser implements VxtlParser {
     }
   }
 
-  /** Has at least so many workers, so that they are there when tiles come. Returns all. */
+  /** Starts workers until there are `count`, so that they are ready when tiles come. Returns all. */
   start(count: number): readonly ParseWorker[] {
     this.workers = this.workers.filter(({ proxy }) => !proxy.isTerminated);
     while (this.workers.length < count) this.workers.push(this.startWorker());

@@ -56,7 +56,9 @@ export class GraphicDescriptionContext {
   }
 }
 
-/** Makes a template for any number of graphics. The caller owns its geometry. Throws for what is no description. */
+/**
+ * Makes a template for any number of graphics. The caller owns its geometry. Throws for anything that isn't a description.
+ */
 export function createGraphicTemplateFromDescription(
   description: unknown,
   context: GraphicDescriptionContext,

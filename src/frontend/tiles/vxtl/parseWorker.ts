@@ -4,7 +4,7 @@ import { MeshoptDecompressor } from "./MeshoptDecompressor.ts";
 import { parseVxtlDocument } from "./parseVxtlDocument.ts";
 import type { VxtlWorkerOperations } from "./VxtlWorkerOperations.ts";
 
-// The script of the worker "parse-vxtl-worker": it parses the content of tiles beside the page's thread.
+// The script of the worker "parse-vxtl-worker": it parses the content of tiles outside the page's thread.
 
 /** Few models are animated: what that takes isn't loaded for others. */
 let timeline: Promise<ModelTimeline> | undefined;

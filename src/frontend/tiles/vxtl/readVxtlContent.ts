@@ -47,7 +47,7 @@ export interface VxtlContent {
   readonly features?: PackedFeatureTable;
 }
 
-/** A tile whose bytes are being parsed, beside the page's thread where there are workers. */
+/** A tile whose bytes are being parsed, outside the page's thread where there are workers. */
 export class ParsedVxtl {
   readonly header: VxtlHeader;
   /** Only there if the header is valid. */
@@ -63,7 +63,7 @@ export class ParsedVxtl {
       isPassing: isFirst && !this.header.isLeaf,
       isSoftware: system.isSoftware,
     });
-    // Whoever reads the tile gets the error.
+    // The error is reported when the tile is read.
     this.document.catch(() => {});
   }
 }

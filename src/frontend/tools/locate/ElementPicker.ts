@@ -127,7 +127,7 @@ export class ElementPicker {
   }
 }
 
-/** Returns the pixels to look at, with the middle of the circle in which hits count; `undefined` beside the view. */
+/** Returns the pixels to look at, with the middle of the circle in which hits count; `undefined` outside the view. */
 function getArea(viewport: ScreenViewport, point: XYAndZ, radius: number, { allowNonLocatable }: LocateOptions) {
   const center = viewport.worldToView(point);
   const box = new ViewRect(

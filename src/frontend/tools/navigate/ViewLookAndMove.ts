@@ -222,7 +222,7 @@ export class ViewLookAndMove extends ViewNavigate {
       linear.z = 0;
     const motion = new NavigateMotion(viewport);
     motion.init(elapsedTime);
-    // Who climbs doesn't walk.
+    // People who climb don't walk.
     const staysLevel = isWalking && linear.y === 0;
     if (isLooking) motion.moveAndMouseLook(mouseAccumulator, linear, mouseMovement, staysLevel);
     else motion.moveAndLook(linear, angular.x, angular.y, staysLevel);
@@ -288,7 +288,7 @@ export class ViewLookAndMove extends ViewNavigate {
 
   override onKeyTransition(wentDown: boolean, event: KeyboardEvent): boolean {
     const key = event.key.toLowerCase();
-    // Who has arrived stays there, unlike with a drag that is given up.
+    // The view stays where it is, unlike with a drag that is given up.
     if (key === "escape") this.viewTool.endDynamicUpdate();
     if (!wentDown) return this.downKeys.delete(key);
     if (this.isNavigationKey(event)) {

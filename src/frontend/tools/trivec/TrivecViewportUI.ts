@@ -57,7 +57,7 @@ interface Controls {
 export class TrivecViewportUI extends Trivec {
   /** How the fields look. Apps may change these before the first use. */
   static readonly controlProps = {
-    /** Whether keys that are easy to reach stand for signs that aren't: ";" for "°", ".." for ":". */
+    /** Whether keys that are easy to reach type signs that aren't: ";" for "°", ".." for ":". */
     simplifiedInput: true,
     horizontalArrangement: false,
     /** CSS lengths. */

@@ -47,7 +47,7 @@ export interface FrameParams {
   readonly pixelRatio: number;
   readonly lights: ViewLights;
   readonly lineCodes: TextureHandle;
-  /** While surfaces are coloured by what they stand for. */
+  /** While surfaces are coloured by values, such as heights. */
   readonly thematic: ThematicColors | undefined;
   /** While surfaces show lines at even heights. */
   readonly contours: ContourLines | undefined;

@@ -25,11 +25,11 @@ export class ViewLights {
     this.sunDirection = solar.direction;
     const toSun = Vector3d.create(-solar.direction.x, -solar.direction.y, -solar.direction.z);
     toSun.normalizeInPlace();
-    // Only where the sun stands for a time, it can be below the horizon: others may want light from below.
+    // The sun can be below the horizon only if it was placed by a time: others may want light from below.
     this.daylight = solar.timePoint === undefined ? 1 : getDaylight(toSun.dotProduct(plan.upVector));
     const isShining = solar.alwaysEnabled !== false || plan.viewFlags.shadows;
     this.setRow(0, matrix.multiplyVector(toSun), isShining ? solar.intensity * this.daylight : 0);
-    // A black ambient light is the default of display styles: it stands for a white one.
+    // A black ambient light is the default of display styles: it means a white one.
     const isBlack = ambient.color.r + ambient.color.g + ambient.color.b === 0;
     const base = toFactors(isBlack ? { r: 255, g: 255, b: 255 } : ambient.color, ambient.intensity * ambientStrength);
     const above = toFactors(hemisphere?.upperColor, hemisphere?.intensity);

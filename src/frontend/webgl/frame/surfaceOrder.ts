@@ -129,7 +129,7 @@ export function findLines(context: GlContext, scene: RenderCommands, frame: Fram
   };
 }
 
-/** The greatest width of edges, in CSS pixels, but for features that the view gives another one. */
+/** The greatest width of edges, in CSS pixels, except for features that the view gives another one. */
 export function findEdgeWeight(scene: RenderCommands, frame: FrameParams): number {
   let weight = 1;
   for (const command of scene.getCommands(RenderPass.Linear))

@@ -282,7 +282,9 @@ export class ImageArray extends TextureHandle {
   }
 }
 
-/** Has the texture that is bound to a target drawn as well as the context says, which is returned. */
+/**
+ * Sets the filters of the texture that is bound to a target as the context's image quality asks, and returns that quality.
+ */
 function changeQuality(
   { gl, capabilities, imageQuality }: GlContext,
   target: number,

@@ -9,7 +9,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { CachedGeometry, type GeometryPass } from "./CachedGeometry.ts";
 import { VertexLookup } from "./VertexLookup.ts";
 
-/** Measured points, each as large as the space that it stands for. All of them are the first feature of their batch. */
+/** Measured points, each as large as the space that it represents. All of them are the first feature of their batch. */
 export class PointCloudGeometry extends CachedGeometry {
   override readonly technique = "point-cloud";
   override readonly renderGeometryType = "point-cloud";

@@ -32,7 +32,7 @@ export class SurfaceGeometry extends CachedGeometry {
   readonly isTextureAlwaysDisplayed: boolean;
   readonly surface: Omit<SurfaceParams, "indices" | "cells">;
   override readonly isPlanar: boolean;
-  /** Whether edges stand for the whole bodies where surfaces have no colours. They would hide half of these lines. */
+  /** Whether edges represent the whole bodies where surfaces have no colours. They would hide half of these lines. */
   private readonly isThin: boolean;
   /** Whether the triangles below its texture are lit all over alike. Known only where software draws. */
   readonly hasFacets: boolean;

@@ -49,7 +49,7 @@ const ProgramSwitch = {
   Thin: 16,
   /** Only the fronts of triangles. */
   Culled: 32,
-  /** Surfaces coloured by what they stand for. */
+  /** Surfaces coloured by values, such as heights. */
   Thematic: 64,
   /** Vertices that move or change colour with time. */
   Animated: 128,
@@ -200,7 +200,7 @@ export class Techniques implements IDisposable {
     for (const program of this.programs.values()) program.compile();
   }
 
-  /** Has the graphics card compile one more program that is likely to be needed. Returns whether there are others. */
+  /** Compiles one more program that is likely to be needed. Returns whether there are others. */
   doIdleWork(): boolean {
     const variant = this.idleWork.shift();
     if (variant) this.getProgram(...variant).beginCompiling();

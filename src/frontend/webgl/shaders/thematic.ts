@@ -1,6 +1,6 @@
 import type { DrawSnippet } from "./vertices.ts";
 
-/** Colours surfaces by what they stand for, see `ThematicColors`. */
+/** Colours surfaces by values, such as heights, see `ThematicColors`. */
 export const thematic: DrawSnippet = {
   name: "thematic",
   drawUniforms: {

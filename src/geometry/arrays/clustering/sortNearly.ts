@@ -2,7 +2,7 @@
 const wholeNumbers = 2 ** 53;
 
 /**
- * Sorts indices by their numbers, in rising order but for numbers no more than `precision` apart, which may be swapped.
+ * Sorts indices by their numbers, in rising order except for numbers no more than `precision` apart, which may be swapped.
  * `precision` is never larger than `wantedPrecision`. Numbers that aren't finite come last.
  *
  * The built-in sort takes a third of the time without a function that compares. So each index is sorted as part of one

@@ -60,7 +60,7 @@ export class AnnounceTangentStrokeHandler extends CurveRootStrokeHandler {
     if (Math.abs(this.valueAt(fraction)) <= tolerance) super.announceSolutionFraction(fraction);
   }
 
-  /** A straight piece is its own tangent: the end that is nearer to the space point stands for it. */
+  /** A straight piece is its own tangent: the end that is nearer to the space point is used. */
   announceSegmentInterval(
     curve: CurvePrimitive,
     point0: Point3d,

@@ -3,7 +3,7 @@ import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import type { AnyCurve } from "#geometry/curves/chains/CurveCollection.ts";
 import { CloneCurvesContext } from "./CloneCurvesContext.ts";
 
-/** Builds a collection of the same structure that holds the same curves, but for full turns, which become two arcs. */
+/** Builds a collection of the same structure that holds the same curves, except for full turns, which become two arcs. */
 export class TransferWithSplitArcs extends CloneCurvesContext {
   static override clone(target: AnyCurve): AnyCurve | undefined {
     return new TransferWithSplitArcs().build(target);

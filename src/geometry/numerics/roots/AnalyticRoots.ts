@@ -130,8 +130,8 @@ export const AnalyticRoots = {
 
   /**
    * Appends the angles at which alpha + beta cos(angle) + gamma sin(angle) = 0, from -π to π: where a line meets the unit
-   * circle. Nothing is appended when they miss each other or all is zero; a line that touches the circle, but for a
-   * relative error of 1e-12, gives one angle.
+   * circle. Nothing is appended when they miss each other or all is zero; a line that touches the circle within a relative
+   * error of 1e-12 gives one angle.
    * @param cosValues receive the cosines and sines of the same angles
    */
   appendImplicitLineUnitCircleIntersections(
@@ -151,7 +151,7 @@ export const AnalyticRoots = {
   },
 };
 
-/** Appends roots that were found, but for those that only a leading coefficient close to zero has put far out. */
+/** Appends roots that were found, except for those that only a leading coefficient close to zero has put far out. */
 function appendRoots(count: number, c: ArrayLike<number>, degree: number, values: GrowableFloat64Array): void {
   const isNearZero = Math.abs(1 / c[degree]) > Geometry.largeFractionResult;
   const reach = isNearZero ? Geometry.largeFractionResult : Number.MAX_VALUE;

@@ -4,8 +4,8 @@ import { quarticRoots } from "./quarticRoots.ts";
 
 /**
  * Equations in the cosine and sine of one angle: where conics meet the unit circle. Angles are appended from -π to π. A
- * conic that touches the circle, but for a relative error of about 1e-12, gives one angle there; one that contains the
- * whole circle gives none.
+ * conic that touches the circle within a relative error of about 1e-12 gives one angle there; one that contains the whole
+ * circle gives none.
  */
 export const TrigPolynomial = {
   /** Appends the angles at which axx cos² + axy cos sin + ayy sin² + ax cos + ay sin + a = 0: at most four. */

@@ -41,7 +41,7 @@ export function quarticRoots(coffs: ArrayLike<number>, roots: Float64Array, tole
 
 function monicQuarticRoots(roots: Float64Array): number {
   if (!splitQuartic()) {
-    // Without real factors there is no real root, but for a fourfold one that rounding has taken apart.
+    // Without real factors there is no real root, except for a fourfold one that rounding has taken apart.
     roots[0] = -0.25 * polynomial.coffs[3];
     return polynomial.noise > 0 && polynomial.isZeroAt(roots[0]) ? 1 : 0;
   }

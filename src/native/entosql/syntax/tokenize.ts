@@ -69,7 +69,7 @@ export function tokenize(source: string): Token[] {
   return tokens;
 }
 
-/** A quoted piece; a doubled closing quote stands for the quote itself, but "]" can't occur in a name. */
+/** A quoted piece; a doubled closing quote means the quote itself, but "]" can't occur in a name. */
 function readQuoted(source: string, start: number, quote: string): { text: string; end: number } {
   let end = source.indexOf(quote, start + 1);
   while (quote !== "]" && end >= 0 && source[end + 1] === quote) end = source.indexOf(quote, end + 2);

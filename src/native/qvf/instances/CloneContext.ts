@@ -42,7 +42,7 @@ export class CloneContext {
     this.elements.set(root, root);
   }
 
-  /** Says which element of the target stands for one of the source. A category brings its default sub-category along. */
+  /** Says which element of the target replaces one of the source. A category brings its default sub-category along. */
   remapElement(sourceId: Id64String, targetId: Id64String): void {
     this.elements.set(Id64.fromJSON(sourceId), Id64.fromJSON(targetId));
     if (isCategory(this.source, sourceId) && isCategory(this.target, targetId))
@@ -50,8 +50,8 @@ export class CloneContext {
   }
 
   /**
-   * The element of the target that stands for one of the source; "0" when there is none. Within one file, an element
-   * that wasn't copied stands for itself.
+   * The element of the target that replaces one of the source; "0" when there is none. Within one file, an element that
+   * wasn't copied keeps its id.
    */
   findTargetElementId(sourceId: Id64String): Id64String {
     const id = Id64.fromJSON(sourceId);
@@ -83,7 +83,7 @@ export class CloneContext {
     this.filteredSubCategories.add(Id64.fromJSON(sourceId));
   }
 
-  /** The row of a copy, ready for the target. Nothing is written, but for a missing code spec. */
+  /** The row of a copy, ready for the target. Nothing is written, except for a missing code spec. */
   cloneElement(sourceId: Id64String): InstanceRow {
     const id = requireId(sourceId);
     const classId = this.source.findClassId("fundo_Element", id);

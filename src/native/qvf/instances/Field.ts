@@ -33,7 +33,7 @@ const writeModel: Field["write"] = (value, values, at) => {
   if (id !== undefined) values[at] = toId("model", id);
 };
 
-/** Fields that stand for several columns, or repeat one, by the table that has them. */
+/** Fields that represent several columns, or repeat one, by the table that has them. */
 const composedFields: readonly Field[] = [
   { key: "placement", table: geometric3d, columns: placement3dColumns, write: writePlacement3d.bind(0, "placement") },
   { key: "placement", table: geometric2d, columns: placement2dColumns, write: writePlacement2d.bind(0, "placement") },

@@ -340,7 +340,7 @@ function keepIn({ owner, version, store }: LargeStream): KeepPieces {
   return (part, pieces) => store.writeMeshes(owner, version, part, pieces);
 }
 
-/** Stores what lies beside the pieces of the meshes, last: where it is, all is. */
+/** Stores what a stream has in addition to the pieces of the meshes, last: where it is, all is. */
 function storeRest({ owner, version, store }: LargeStream, done: StreamWork, part = restPart): StreamWork {
   store.writeMeshes(owner, version, part, new Map([[0, Buffer.from(JSON.stringify(done))]]));
   return done;

@@ -72,7 +72,7 @@ const pixelsPerTriangle = 6;
 /** How far drafts may be off, in pixels: hilly ground isn't seen to be coarser. */
 const maxDraftError = 1 / 4;
 
-/** What stands for a mesh until its levels are made. */
+/** What represents a mesh until its levels are made. */
 export interface MeshDraft {
   readonly surface: Surface;
   /** Around what will be the pieces of the whole mesh, about. */
@@ -131,7 +131,7 @@ export function workOnPieces(
   let deviation = 0;
   if (nextTolerance !== undefined && isStageLarge(stage)) {
     const allowed = findFinestError(size / nextTolerance, nextTolerance);
-    // What stands for thin parts may be off by more than that already.
+    // What represents thin parts may be off by more than that already.
     const error = Math.max(allowed - (surface.deviation ?? 0), allowed / 2);
     for (let i = first; i < end; i += piecesPerBlock) {
       const block = takePieces(surface, i, Math.min(i + piecesPerBlock, end), numbers);
@@ -185,7 +185,7 @@ function joinShares(surface: DividedSurface, shares: readonly StageShare[], tole
   const joined = { ...takeUsedPoints(surface.points, triangles), isClosed: surface.isClosed, deviation };
   const thinned = thinOutParts(joined, tolerance);
   if (!thinned) return joined;
-  // The others aren't as coarse as what stands for thin parts.
+  // The others aren't as coarse as what represents thin parts.
   return thinned.rest ? { ...appendStrips(thinned.rest, thinned.strips), deviation } : thinned.strips;
 }
 

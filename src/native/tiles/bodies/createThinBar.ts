@@ -12,7 +12,7 @@ const flatness = 0.5;
 /** Points within this share of the length belong to an end. */
 const endShare = 0.15;
 
-/** What stands for a straight closed body that is thinner than `thickness`, in metres; `undefined` for all others. */
+/** What represents a straight closed body that is thinner than `thickness`, in metres; `undefined` for all others. */
 export function createThinBar({ points, triangles, isClosed }: Surface, thickness: number): Shape | undefined {
   if (!isClosed || triangles.length <= 12) return undefined;
   const start = findFarthest(points, 0);

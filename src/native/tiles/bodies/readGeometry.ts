@@ -20,7 +20,7 @@ const silentKinds = new Set(["header", "subRange"]);
 /**
  * Reads the JSON form of a geometry stream. What can't be read is left out and named.
  * @param fonts that texts are drawn with
- * @param largeMeshes those that entries `{ largeMesh: index }` stand for
+ * @param largeMeshes those that entries `{ largeMesh: index }` represent
  */
 export function readGeometry(
   stream: GeometryStreamProps,

@@ -122,8 +122,8 @@ export function keepByTolerance<T>(create: (tolerance: number) => T): (tolerance
 }
 
 /**
- * What stands for the cube from 0 to 1 where it is thinner than a pixel, by the axes on which it is: 1 for x, 2 for y
- * and 4 for z. One sheet through the middle if it is thin on one axis, a ridge if it is thin on two.
+ * What represents the cube from 0 to 1 where it is thinner than a pixel, by the axes on which it is: 1 for x, 2 for y and 4
+ * for z. One sheet through the middle if it is thin on one axis, a ridge if it is thin on two.
  */
 const thinShapes: readonly Shape[] = [
   getBoxShape(true),

@@ -154,7 +154,7 @@ function fillFlagsOf(display: number): number {
   return display === FillDisplay.Blanking ? FillFlags.Always | FillFlags.Blanking : FillFlags.ByView;
 }
 
-/** 0 for what is no id. */
+/** 0 for anything that isn't an id. */
 export function toIdPair(id: Id64String): IdPair {
   const value = /^0x[\da-f]{1,16}$/i.test(id) ? BigInt(id) : 0n;
   return { lower: Number(value & 0xffffffffn), upper: Number(value >> 32n) };

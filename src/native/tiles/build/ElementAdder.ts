@@ -200,7 +200,7 @@ export class ElementAdder {
     return { bodies: seen, isCoarse: seen.length < all.length, isIncomplete };
   }
 
-  /** What covers only some pixels isn't missed in an element, as long as all of that is little beside the rest. */
+  /** What covers only some pixels isn't missed in an element, as long as all of that is little compared with the rest. */
   private createBodyFilter(bodies: ShownContent["bodies"]): (body: Body) => boolean {
     let room = 0;
     for (const { body } of bodies) room += (body.cover ?? 0) / 8;

@@ -36,8 +36,8 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   readonly hidesSome?: boolean;
   readonly emptySubRangeMask: number;
   /**
-   * Called when the elements have too many triangles, with the number of those that fit. Returns a tile with fewer ones
-   * that are spread over all of it and stand for the others; `undefined` if those have to wait for its children.
+   * Called when the elements have too many triangles, with the number of those that fit. Returns a tile with fewer ones that
+   * are spread over all of it and represent the others; `undefined` if those have to wait for its children.
    */
   chooseFewer?(count: number): TileContents | undefined;
   /** How many times larger than a pixel the smallest detail is; 1 unless given. */

@@ -15,9 +15,9 @@ export interface TileElement {
   readonly content: StreamContent;
   /** Whether it is shown larger than it is, for others like it that are too small to be seen. */
   readonly isStandIn?: boolean;
-  /** Whether its lines stand for others too, as there is little else to see in the model. */
+  /** Whether its lines represent others too, as there is little else to see in the model. */
   readonly keepsLines?: boolean;
-  /** Makes its bodies larger, as it stands for others that are left out; in the tree's coordinates. */
+  /** Makes its bodies larger, as it represents others that are left out; in the tree's coordinates. */
   readonly bulk?: Matrix3x4;
 }
 

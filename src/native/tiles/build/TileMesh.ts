@@ -25,7 +25,7 @@ import { minPackedVertices, type TableEncoder } from "./TableEncoder.ts";
 export const maxTableSize = 2048;
 /** So that the table of any mesh keeps within that, with colours. */
 const maxMeshVertices = 900_000;
-/** Colour indices have 16 bits; the table ends earlier, so that it stays small beside the vertices. */
+/** Colour indices have 16 bits; the table ends earlier, so that it stays small compared with the vertices. */
 const maxColors = 60_000;
 
 /** Takes half as long as the usual one, for tables that are 2 % larger. */
@@ -46,7 +46,7 @@ export type BodyEdges = number | LittleBodies | false;
 type SegmentVisitor = (x0: number, y0: number, x1: number, y1: number, from: number, to: number, color: number) => void;
 
 /**
- * Shapes that are drawn as one: they look alike, but for their colours. Points are kept as what the vertex table holds,
+ * Shapes that are drawn as one: they look alike, except for their colours. Points are kept as what the vertex table holds,
  * 16-bit numbers within the tile's box or 32-bit floats.
  */
 export class TileMesh {

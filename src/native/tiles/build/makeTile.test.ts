@@ -498,7 +498,7 @@ describe("bodies of tiles", () => {
       const primitives = Object.values(document.meshes).flatMap((mesh) => mesh.primitives);
       return (primitives as VxtlSurfacePrimitiveProps[]).map(({ surface }) => surface.isClosed === true);
     };
-    // A sheet stands for what is flatter than a pixel.
+    // A sheet represents what is flatter than a pixel.
     const cases = [
       findClosed(9, 9, true),
       findClosed(0.6, 60, true),

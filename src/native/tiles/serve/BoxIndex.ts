@@ -30,7 +30,7 @@ interface FoundBoxes {
   readonly sizes: Float64Array;
   /** The weight of each box, by which part of it is seen. */
   readonly seen: Float32Array;
-  /** How many boxes that others hide each one stands for, itself included. */
+  /** How many boxes that others hide each one represents, itself included. */
   readonly hidden: Float32Array;
 }
 
@@ -38,11 +38,11 @@ interface FoundBoxes {
 export interface BoxSelection {
   /** The ids of the chosen boxes, lower and upper half, in ascending order. */
   readonly ids: Uint32Array;
-  /** For each id how many times as large as it is the element is shown, as it stands for some like it that are left out. */
+  /** For each id how many times as large as it is the element is shown, as it represents some like it that are left out. */
   readonly scales: Float32Array;
-  /** For each id how many of its size the element stands for, itself included, where there are too many to show them all. */
+  /** For each id how many of its size the element represents, itself included, where there are too many to show them all. */
   readonly crowds: Float32Array;
-  /** How many stand for nothing but themselves. */
+  /** How many represent nothing but themselves. */
   readonly ownCount: number;
   /** The size that all boxes which were left out are smaller than; 0 when none was. */
   readonly leftOutSize: number;
@@ -193,13 +193,13 @@ export class BoxIndex {
   }
 
   /**
-   * Chooses what a tile shows: all boxes that meet its range, unless they are too small or too many. Then some stand for
+   * Chooses what a tile shows: all boxes that meet its range, unless they are too small or too many. Then some represent
    * others, so that together they cover as much as is seen of all.
    * @param minSize smaller boxes can't be seen alone
    * @param maxCount how many boxes are taken at most
    * @param children the ranges of the tile's children
    * @param hidesSome whether to leave out most of what lies deep within a crowd
-   * @param hasStandIns whether small boxes stand for others: in drawings, only if there is little else
+   * @param hasStandIns whether small boxes represent others: in drawings, only if there is little else
    */
   select(
     range: Range3d,
@@ -239,7 +239,7 @@ export class BoxIndex {
       crowds.push(isOwn ? growth ** 2 * hidden[i] : 1);
       if (isOwn) ownCount++;
     }
-    // The larger those are that stand for others, the sooner one sees that there are fewer.
+    // The larger those are that represent others, the sooner one sees that there are fewer.
     const leftOutSize = hasSmaller ? minSize * (crowdSize / minSize) ** 1.5 : 0;
     return {
       ...this.toIds(chosen, scales, crowds),
@@ -294,7 +294,7 @@ export class BoxIndex {
       }
       boxes[count] = box;
       hidden[count] = standsFor;
-      // Long ones would become far too long if they stood for as many as they cover.
+      // Long ones would become far too long if they represented as many as they cover.
       sizes[count] = Math.max(Math.sqrt(Math.max(x * y, y * z, z * x)), size < minSize ? size / maxStretch : minSize);
       seen[count++] = overlap * Math.max(floats[at + 9], leastSeen);
       return true;
@@ -476,11 +476,11 @@ export class BoxIndex {
   }
 }
 
-/** Boxes that are smaller than the least size by more than this stand for nothing. */
+/** Boxes that are smaller than the least size by more than this represent nothing. */
 const smallestStandIn = 16;
-/** How many times longer than others those get that stand for long thin ones. */
+/** How many times longer than others those get that represent long thin ones. */
 export const maxStretch = 1.5;
-/** Boxes that stand for others lie partly above each other: so many times more are needed to cover as much. */
+/** Boxes that represent others lie partly above each other: so many times more are needed to cover as much. */
 const overlap = 1.2;
 /** What is hidden counts this much at least: one may see through what hides it, or hide that. */
 const leastSeen = 0.25;
@@ -495,8 +495,8 @@ const maxWholeShare = 1 / 3;
 const sizeSteps = 16;
 
 /**
- * Finds out who stands for others, so that no more than `maxCount` are shown: boxes smaller than `wholeSize`. Of those so few
- * are shown, each as large as `crowdSize`, that together they cover as much as is seen of all.
+ * Finds out who represents others, so that no more than `maxCount` are shown: boxes smaller than `wholeSize`. Of those so
+ * few are shown, each as large as `crowdSize`, that together they cover as much as is seen of all.
  */
 function findCrowd(
   { sizes, seen }: FoundBoxes,

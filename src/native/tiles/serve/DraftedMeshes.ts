@@ -49,7 +49,7 @@ export class DraftedMeshes {
    */
   async prepareRest(priority: number, count: number): Promise<void> {
     await this.drafts;
-    // Who has waited for the model begins with its first tile now.
+    // Callers that have waited for the model ask for its first tile now.
     await setImmediate();
     await this.firstTile;
     const rest = this.elements.values();

@@ -49,7 +49,7 @@ export class LargeStreams {
   /** The streams that were used last, keyed by element. */
   private readonly kept = new Map<bigint, { readonly version: number; readonly content: StreamContent }>();
 
-  /** Who asks for the version of a stream often reads it next. */
+  /** The stream whose version was asked for last: often it is read next. */
   private lastRead: { readonly id: bigint; readonly bytes: WeakRef<Uint8Array> } | undefined;
 
   constructor(connection: SqliteConnection, fonts: TextFonts) {

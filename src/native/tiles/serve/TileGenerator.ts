@@ -397,7 +397,7 @@ export class TileGenerator {
     return typeof tile === "object" ? { ...tile, elapsedSeconds: (performance.now() - start) / 1000 } : tile;
   }
 
-  /** Has all threads make the pieces of the first tile if they have no other one to make; else one makes the tile. */
+  /** Lets all threads make pieces of the first tile if they have no other tile to make. Otherwise one thread makes it. */
   private async beginFirst(
     request: ContentRequest,
     priority: number,
@@ -424,7 +424,7 @@ export class TileGenerator {
     }
   }
 
-  /** Has threads make the elements of a tile. Those that a thread has failed at are missing. */
+  /** Lets threads make the elements of a tile. Elements that fail are left out. */
   private recordPieces(
     { model, treeId, contentId, drafts, store }: ContentRequest,
     selection: TileSelection,
@@ -565,7 +565,7 @@ export class TileGenerator {
         const drafting = this.run({ kind: "draft", elementId, store, work: left.work, draftTolerance }, priority);
         const finishing = this.finishMesh(elementId, left, 0);
         this.preparing.set(elementId, finishing);
-        // Who needs the meshes notices when it fails.
+        // A failure is reported to the callers that need the meshes.
         finishing.catch(() => {});
         if (!(await drafting)) await finishing;
       } else await this.finishMesh(elementId, left, priority);
@@ -575,7 +575,7 @@ export class TileGenerator {
     return undefined;
   }
 
-  /** Has threads share what is left to do for the large meshes of an element. */
+  /** Shares the rest of the work on an element's large meshes among threads. */
   private async finishMesh(elementId: Id64String, begun: SharedWork | undefined, priority: number): Promise<void> {
     const mesh = { elementId, store: this.store };
     for (let left = begun; left; ) {

@@ -41,7 +41,9 @@ import { enlarge, measureFace, standForCrowd } from "./standIns.ts";
 import { maxRootElements, TilePlan } from "./TilePlan.ts";
 import { findTreeRange } from "./tileRange.ts";
 
-/** Fewer elements than this don't stand for others: where they have too many triangles, the tile's children show the rest. */
+/**
+ * Fewer elements than this don't represent others: where they have too many triangles, the tile's children show the rest.
+ */
 const minCrowd = 100;
 /** The share of the elements that fit into a tile which is taken when not all fit: others may have more triangles. */
 const fittingShare = 0.8;
@@ -450,7 +452,7 @@ function describeCrowd(
 ): Crowd | undefined {
   const clarity = measureClarity(elementCount, chosen.shownShare);
   if (clarity === 1) return undefined;
-  // In the first tile, each element stands for so many others that it is much too large: that is seen sooner.
+  // In the first tile, each element represents so many others that it is much too large: that is seen sooner.
   return { spacing: measureSpacing(range, chosen.ownCount), clarity: isFirstTile ? 0 : clarity };
 }
 

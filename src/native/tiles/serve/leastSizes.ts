@@ -12,7 +12,7 @@ export interface LeastSizes {
 /** In the first tile of a model, something is seen of this many elements, or of this share of those that there are. */
 const minSeen = 2000;
 const minSeenShare = 0.2;
-/** How many elements a small one stands for is about the square of its size; this part of them is seen. */
+/** How many elements a small one represents is about the square of its size; this part of them is seen. */
 const seenPart = 0.3;
 
 /** Where larger elements, such as a ground, cover this share of a model, it is seen as it is. */

@@ -32,7 +32,7 @@ export function measureExposure(boxes: Float64Array): Float32Array {
   return measureAmong(boxes, 1);
 }
 
-/** @param weight how many boxes each one stands for */
+/** @param weight how many boxes each one represents */
 function measureAmong(boxes: Float64Array, weight: number): Float32Array {
   const crowd = new CrowdGrid(boxes);
   for (let at = 0; at < boxes.length; at += 6) crowd.add(boxes, at, weight);

@@ -6,7 +6,7 @@ import { maxStretch } from "./BoxIndex.ts";
 /** What gets taller hides more of what lies behind it: heights grow by this power of the scale. */
 const heightPower = 0.6;
 
-/** An element that stands for others which are too small to be seen: larger, but on the same ground. */
+/** An element that represents others which are too small to be seen: larger, but on the same ground. */
 export function enlarge(element: TileElement, scale: number): TileElement {
   const larger = scaleOnGround(element.range, [scale, scale, scale ** heightPower]);
   return { ...element, matrix: multiplyMatrices(larger, element.matrix), isStandIn: true };
@@ -18,7 +18,7 @@ export function measureFace(range: Range3d): number {
   return Math.max(Math.sqrt(Math.max(x * y, y * z, z * x)), Math.max(x, y, z) / maxStretch);
 }
 
-/** How many times as long an element gets at most that stands for a crowd. */
+/** How many times as long an element gets at most that represents a crowd. */
 const maxGrowth = 1.5;
 
 /**

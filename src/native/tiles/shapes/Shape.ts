@@ -22,15 +22,17 @@ export interface Shape {
   readonly edges: Uint8Array;
   /** For each edge that is a silhouette, in the order of `edges`: indices in `normals` of its two facets. */
   readonly silhouettes: Uint32Array;
-  /** Whether it encloses a body, but for ends that are too small to be seen: then nobody sees the backs of its triangles. */
+  /**
+   * Whether it encloses a body, except for ends that are too small to be seen: then nobody sees the backs of its triangles.
+   */
   readonly isClosed?: boolean;
   /** Results of an analysis at the vertices. Its triangles are never cut, nor joined with others. */
   readonly analysis?: ShapeAnalysis;
-  /** How far it is from what it stands for, in metres, if that is known. */
+  /** How far it is from what it represents, in metres, if that is known. */
   readonly deviation?: number;
   /** Whether it lacks edges and normals that would be seen from nearer. */
   readonly isPlain?: boolean;
-  /** Whether it stands for a straight body that is hardly broader than a line. It has one edge, along its middle. */
+  /** Whether it represents a straight body that is hardly broader than a line. It has one edge, along its middle. */
   readonly isBar?: boolean;
 }
 

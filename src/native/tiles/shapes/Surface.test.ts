@@ -144,7 +144,7 @@ describe("simplifySurface", () => {
     const grating = createBars(rows, 0.005);
     const simpler = simplifySurface(grating, 0.1);
     expect(simpler.triangles.length).toBeLessThan(grating.triangles.length / 10);
-    // Each bar has an upper and a lower side, the strips that stand for them have one.
+    // Each bar has an upper and a lower side, the strips that represent them have one.
     for (const axis of [1, 2] as const)
       expect((2 * measureShadow(simpler, axis)) / measureShadow(grating, axis)).toBeCloseTo(1, 0);
     expect(simplifySurface(grating, 0.002).triangles.length).toBe(grating.triangles.length);

@@ -28,7 +28,7 @@ export interface Surface {
   readonly areSeams?: Uint8Array;
 }
 
-/** Simpler surfaces cover at least this share of what they stand for: thin bodies would vanish otherwise. */
+/** Simpler surfaces cover at least this share of what they represent: thin bodies would vanish otherwise. */
 const minCover = 0.4;
 
 /**
@@ -265,8 +265,8 @@ export function enclosesBody(points: Float64Array, triangles: ArrayLike<number>)
 }
 
 /**
- * Whether each edge has a triangle on either side. Each point gets a random place in a plane: what triangles cover there adds up
- * to 0 when they have no border, and hardly ever else. Two planes make sure.
+ * Whether each edge has a triangle on either side. Each point gets a random place in a plane: what triangles cover there
+ * adds up to 0 when they have no border, and otherwise only by a rare accident. So two planes are checked.
  */
 function isClosedSurface(triangles: ArrayLike<number>): boolean {
   let area = 0;

@@ -20,10 +20,10 @@ export interface SurfacePiece extends Surface {
 }
 
 /**
- * Sorts a surface into pieces, so that who wants a part of it needn't read all of it. A triangle belongs to the piece of its
+ * Sorts a surface into pieces, so that a part of it can be read without the rest. A triangle belongs to the piece of its
  * first point.
  * @param isShifted cuts elsewhere, so that what lay beside a cut before lies within a piece now
- * @param wholeLength the length of `triangles` in the surface that this one stands for: it gets as many pieces
+ * @param wholeLength the length of `triangles` in the surface that this one represents: it gets as many pieces
  */
 export function divideSurface(
   surface: Surface,

@@ -9,16 +9,16 @@ const minFlatness = 0.1;
 const cornersPerStrip = 12;
 const pointsPerStrip = 6;
 
-/** A surface without its thin parts, if others are left, and what stands for those. */
+/** A surface without its thin parts, if others are left, and what represents those. */
 export interface ThinnedSurface {
   readonly rest: Surface | undefined;
   readonly strips: Surface;
 }
 
 /**
- * Lets few stand for many of the parts that are thinner than the tolerance, such as the bars of a grating or the leaves of
- * a tree: each is as thick as the tolerance, so that together they cover as much from all sides. `undefined` where that
- * would save little.
+ * Lets few represent many of the parts that are thinner than the tolerance, such as the bars of a grating or the leaves of a
+ * tree: each is as thick as the tolerance, so that together they cover as much from all sides. `undefined` where that would
+ * save little.
  */
 export function thinOutParts(surface: Surface, tolerance: number): ThinnedSurface | undefined {
   const { points, triangles } = surface;

@@ -40,7 +40,7 @@ const keptMs = 7 * 24 * 3600 * 1000;
  * at its start only: installing another version changes nothing for those that run.
  */
 export const InstalledApps = {
-  /** Unpacks an archive beside the versions that are there, and has the app's link lead to it. */
+  /** Unpacks an archive next to the installed versions of the app, and points the app's link to it. */
   async install(options: InstallOptions): Promise<InstallResult> {
     const { from, expected } = options;
     const details = await getAppDetailsFromZip(from);
@@ -72,8 +72,8 @@ export const InstalledApps = {
   },
 
   /**
-   * Has profiles do without an app from their next start, and returns its id. `name` is the id in any letter case. Works also
-   * for an app whose files are damaged.
+   * Removes an app for all profiles from their next start on, and returns its id. `name` is the id in any letter case. Works
+   * also for an app whose files are damaged.
    */
   async remove(name: string): Promise<string> {
     const ids = [...new Set((await Promise.all(installDirs().map(readAppNames))).flat())];

@@ -128,7 +128,7 @@ export async function pruneEmptyDirs(dirs: readonly string[], root: string): Pro
 async function undoMergeChanges({ quarantined, createdFiles, createdDirs }: MergeChanges, root: string): Promise<void> {
   const logFailure = (message: string) => (error: unknown) =>
     Logger.logError(LogCategory.Common, message, { error: CorvaneError.getErrorMessage(error) });
-  // A new file may stand in the place of an old one.
+  // A new file may stand in place of an old one.
   await Promise.all(
     createdFiles.map((path) =>
       rm(path, { force: true }).catch(logFailure(`Failed to remove '${path}' after a failed update`)),

@@ -11,7 +11,7 @@ import { EntoClass } from "./EntoClass.ts";
 
 const entityClassFilter: SchemaItemFilter<EntityClass> = { schemaItemType: SchemaItemType.EntityClass };
 
-/** Properties that entity classes take on beside those of their base class. */
+/** Properties that entity classes take on in addition to those of their base class. */
 export class Mixin extends EntoClass {
   static override get schemaItemType(): typeof SchemaItemType.Mixin {
     return SchemaItemType.Mixin;

@@ -38,7 +38,7 @@ export class RelationshipClass extends EntoClass {
     return EntoClass.isEntoClass(item) && item.schemaItemType === SchemaItemType.RelationshipClass;
   }
 
-  /** Takes over what the props say, but for the constraints: `source` and `target` read their own. */
+  /** Takes over what the props say, except for the constraints: `source` and `target` read their own. */
   override fromJSONSync(props: RelationshipClassProps): void {
     super.fromJSONSync(props);
     if (props.strength !== undefined) {

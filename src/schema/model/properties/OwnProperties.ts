@@ -33,7 +33,7 @@ export class OwnProperties {
     this._byName?.set(property.name.toUpperCase(), property);
   }
 
-  /** Puts a property in the place of the one that has its name, if there is one. */
+  /** Puts a property in place of the one that has its name, if there is one. */
   replace(property: Property): boolean {
     const index = this.indexOf(property.name);
     if (index < 0) return false;

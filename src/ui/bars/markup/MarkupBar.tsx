@@ -19,7 +19,7 @@ import "./MarkupBar.css";
 const colors = { red: "#d8342a", orange: "#f0941f", green: "#2a9159", blue: "#2f78b8", black: "#14283d" } as const;
 const widths = { thin: 2, medium: 4, thick: 6 } as const;
 
-/** Stands in the place of the tool settings while people mark up a view. */
+/** Stands in place of the tool settings while people mark up a view. */
 export function MarkupBar({ markup }: { readonly markup: Markup }) {
   const { translate } = useMarkupTranslation();
   return (

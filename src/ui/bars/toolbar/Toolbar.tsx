@@ -101,7 +101,7 @@ function endsGroup(items: readonly ToolbarItem[], index: number): boolean {
   return next !== undefined && next.groupPriority !== items[index].groupPriority;
 }
 
-/** Whoever presses a button with the pointer goes on in the view: keys such as Escape belong to the tool. */
+/** After a button was pressed with the pointer, people go on in the view: keys such as Escape belong to the tool. */
 function leaveToView({ detail, currentTarget, target }: MouseEvent<HTMLElement>): void {
   const button = (target as Element).closest("button");
   // Clicks in menus that a button has opened come by here too.

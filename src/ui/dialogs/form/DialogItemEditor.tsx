@@ -34,7 +34,7 @@ export function DialogItemEditor({ uiDataProvider, item }: DialogItemProps) {
       shouldCommitOnChange={shouldCommitOnChange}
       size="small"
       onCommit={({ newValue }) => {
-        // Whoever only passes through a field changes nothing.
+        // Passing through a field changes nothing.
         if (newValue === record.value || !isPrimitiveValue(newValue)) return;
         const { value: raw, displayValue } = newValue;
         if (isSettingValue(raw)) change({ value: raw, displayValue });

@@ -3,7 +3,7 @@ import { cloneElement, isValidElement, type ReactElement, type ReactNode, type R
 type AnyProps = Readonly<Record<string, unknown>> & { readonly ref?: Ref<unknown> };
 
 /**
- * Returns a copy of an element with further properties. Its own reference keeps working beside one among these.
+ * Returns a copy of an element with further properties. If these have a reference, the element's own one keeps working, too.
  * Anything but a single element is returned as it is.
  */
 export function cloneElementWithRef(

@@ -18,7 +18,7 @@ const STARTING_MAX_ITEMS_COUNT = 32;
 
 interface OverflowState {
   readonly itemsCount: number;
-  /** How many slots are shown. What stands for the hidden items takes one of them. */
+  /** How many slots are shown. The element for the hidden items takes one of them. */
   readonly visibleCount: number;
   readonly isStabilized: boolean;
   /** The largest count that is known to fit, and the smallest that may be the largest. */
@@ -40,7 +40,7 @@ export function overflowGuessReducerInitialState({ itemsCount }: { readonly item
 function overflowGuessReducer(state: OverflowState, action: OverflowAction): OverflowState {
   if (action.type === "restart") return overflowGuessReducerInitialState(action);
   const { itemsCount, visibleCount, isStabilized, minGuess = 0, maxGuess = itemsCount } = state;
-  // From the present count on, so that what stands for the hidden items stays, and keeps the focus.
+  // From the present count on, so that the element for the hidden items stays, and keeps the focus.
   if (action.type === "resized")
     return { itemsCount, visibleCount, isStabilized: false, minGuess: 0, maxGuess: itemsCount };
   if (isStabilized) return state;

@@ -1,7 +1,7 @@
 import { Button, Checkbox, FormControlLabel, MenuItem, Slider, Switch, Tab, Tabs, TextField } from "@mui/material";
 import { Sample } from "./Sample.tsx";
 
-/** Controls of the library that apps may use beside ours: they must look like them. */
+/** Controls of the library that apps may use in addition to ours: they must look like them. */
 export function LibrarySamples() {
   return (
     <Sample title="The library’s own">

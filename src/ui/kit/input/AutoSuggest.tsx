@@ -110,7 +110,7 @@ export function AutoSuggest(props: AutoSuggestProps) {
           if (event.key === "Escape") props.onPressEscape?.(event);
           if (event.key === "Tab") props.onPressTab?.(event);
           onKeyDown(event);
-          // Who has typed all needs no more suggestions.
+          // After Enter, no more suggestions are needed.
           if (event.key === "Enter") closeSuggestions();
         }}
       />

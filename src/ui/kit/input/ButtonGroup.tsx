@@ -7,7 +7,10 @@ import { OverflowContainer } from "#ui/kit/frame/OverflowContainer.tsx";
 import "./ButtonGroup.css";
 
 export interface ButtonGroupProps extends ComponentPropsWithRef<"div"> {
-  /** Makes what stands for the buttons that don't fit. It is given the index of the first hidden one, or of the last with placement "start". */
+  /**
+   * Makes the button that opens those that don't fit. It is given the index of the first hidden one, or of the last with
+   * placement "start".
+   */
   readonly overflowButton?: (overflowIndex: number) => ReactNode;
   readonly overflowPlacement?: "start" | "end";
   readonly orientation?: "horizontal" | "vertical";

@@ -30,7 +30,7 @@ function Labelled({ label, className, style, isDisabled, children }: LabelledPro
 }
 
 export interface CheckboxProps extends ChoiceProps {
-  /** Some of the things that it stands for are chosen. */
+  /** Some of the things that it represents are chosen. */
   readonly indeterminate?: boolean;
 }
 

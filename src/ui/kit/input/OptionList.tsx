@@ -76,7 +76,7 @@ export function useOptionList<T>({ options, isOpen, setOpen, selectedIndex, onCh
     }
     const active = options[activeIndex];
     if (key === "Enter" || (key === " " && !isField)) {
-      // A form isn't sent with a text that stands for nothing.
+      // A form isn't sent with a text that means nothing.
       if (active || isField) event.preventDefault();
       if (!active || active.disabled) return;
       onChoose(active);

@@ -158,7 +158,7 @@ function Toast({
     let timer: ReturnType<typeof setTimeout> | undefined;
     const wait = () => {
       clearTimeout(timer);
-      // Whoever has left it with the pointer may still have the focus in it, and the other way round.
+      // The focus may still be in it after the pointer has left, and the other way round.
       timer = setTimeout(() => (toast.matches(":hover, :focus-within") ? wait() : remove()), displayTimes[category]);
     };
     const hold = () => clearTimeout(timer);
@@ -209,7 +209,7 @@ function Toast({
           label={translate("general.close")}
           onClick={() => {
             remove();
-            // Whoever was typing goes on.
+            // Gives the focus back, so that people can go on typing.
             if (isHtmlElement(focusedBefore.current)) focusedBefore.current.focus();
           }}
         >

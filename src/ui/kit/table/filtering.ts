@@ -13,7 +13,7 @@ const foldCase = (text: unknown) => String(text).normalize().toLowerCase();
 /** `Number` and `Date` would read them as 0. */
 const isMissing = (value: unknown) => value === undefined || value === null || value === "";
 
-/** Keeps numbers in a range [min, max], both included. What is no number leaves its side open. */
+/** Keeps numbers in a range [min, max], both included. Anything that isn't a number leaves its side open. */
 export const between: ColumnFilter = (value, filterValue) => {
   if (isMissing(value)) return false;
   const [from, to] = Array.isArray(filterValue) ? filterValue : [];
@@ -28,7 +28,7 @@ export const between: ColumnFilter = (value, filterValue) => {
 /** The earliest and latest times that there are, in milliseconds. */
 const endOfTime = 8.64e15;
 
-/** Keeps dates in a range [from, to], both included. What is no date leaves its side open. */
+/** Keeps dates in a range [from, to], both included. Anything that isn't a date leaves its side open. */
 export const betweenDate: ColumnFilter = (value, filterValue) => {
   if (isMissing(value)) return false;
   const [from, to] = Array.isArray(filterValue) ? filterValue : [];

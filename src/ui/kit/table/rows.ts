@@ -10,7 +10,7 @@ export interface TableRow<Data> {
   /** The sub-rows that the filters keep. */
   readonly subRows: readonly TableRow<Data>[];
   readonly initialSubRows: readonly TableRow<Data>[];
-  /** For a row that stands for all those with one value in a column. They are its sub-rows. */
+  /** For a row that represents all those with one value in a column. They are its sub-rows. */
   readonly group?: RowGroup;
 }
 

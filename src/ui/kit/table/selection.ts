@@ -71,7 +71,7 @@ export function onSingleSelectHandler<Data>(
   return select({ ...state, lastSelectedRowId: id }, ids, instance, onSelect, isRowDisabled);
 }
 
-/** Selects a row beside the others, or no longer. */
+/** Selects a row in addition to the others, or deselects it. */
 export function onToggleSelectHandler<Data>(
   state: TableState,
   { id }: SelectAction,

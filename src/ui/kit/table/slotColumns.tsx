@@ -65,7 +65,7 @@ function ContentExpander({ isExpanded, isDisabled, onToggle }: ContentExpanderPr
   );
 }
 
-/** Returns the column with a box for each row by which it is selected beside others. */
+/** Returns the column with a box for each row by which it is selected in addition to others. */
 export function createSelectionColumn<Data>(label: string): Column<Data> {
   return {
     ...slot,

@@ -16,7 +16,7 @@ function getDraggedWidgetId({ widgets }: NineZoneState, item: DragItem | undefin
   return only?.id;
 }
 
-/** Whether tabs are dragged that a panel takes; `undefined` stands for widgets that float. */
+/** Whether tabs are dragged that a panel takes; `undefined` means widgets that float. */
 export function useAllowedTarget(side: PanelSide | undefined): boolean {
   const item = useDraggedItem();
   return useLayout((state) => {

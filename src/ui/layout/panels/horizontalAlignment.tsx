@@ -89,7 +89,7 @@ export function HorizontalAlignButton() {
   );
 }
 
-/** The blocks in a frame that stand for a panel and its neighbours. */
+/** The blocks in a frame that represent a panel and its neighbours. */
 const drawings = {
   justify: "M1 10h4v4H1ZM6 10h4v4H6ZM11 10h4v4h-4Z",
   center: "M1 2h3v12H1ZM5 10h6v4H5ZM12 2h3v12h-3Z",

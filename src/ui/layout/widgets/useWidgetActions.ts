@@ -61,7 +61,7 @@ export function useMaximizeToggle(): boolean {
   return usePanelSide() ? enableMaximizedPanelWidget : enableMaximizedFloatingWidget;
 }
 
-/** Returns the widget around if it stands for its whole panel. */
+/** Returns the id of the widget around if its buttons act on its whole panel. */
 export function useMainPanelWidgetId(): string | undefined {
   const id = useWidgetId();
   const side = usePanelSide();

@@ -41,7 +41,7 @@ export class IntTypeConverter extends NumericTypeConverterBase {
   }
 }
 
-/** What is no number counts as 0. */
+/** Anything that isn't a number counts as 0. */
 function toNumber(value: RawValue): number {
   return typeof value === "string" ? (readNumber(value) ?? 0) : Number(value) || 0;
 }

@@ -14,7 +14,7 @@ export abstract class BasePointTypeConverter extends TypeConverter {
     this.componentTypeName = componentTypeName;
   }
 
-  /** Returns nothing for what is no point. */
+  /** Returns nothing for anything that isn't a point. */
   abstract constructPoint(value: PointValue): Point | undefined;
 
   override convertToString(value?: RawValue): PendingText {

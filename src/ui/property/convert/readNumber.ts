@@ -6,8 +6,8 @@ const numberPattern = /^\s*([-+\u2212]?[\d.,]*\d[.,]?(?:e[-+]?\d+)?)\s*(.*?)\s*$
 const unitPattern = /^(?:[\p{L}°%‰'"][\p{L}\p{N}\p{M}°%/·*^'".-]*)?$/u;
 
 /**
- * Reads the number that a whole text stands for. A unit may follow it.
- * Anything else is no number: "1.2.3" and "12 or 13" would otherwise lose their second half.
+ * Reads the number that a whole text means. A unit may follow it. Anything else is no number: "1.2.3" and "12 or 13" would
+ * otherwise lose their second half.
  */
 export function readNumber(text: string): number | undefined {
   const [, digits, rest] = numberPattern.exec(text) ?? [];

@@ -13,7 +13,7 @@ export type EditorValueType = "string" | "number" | "bool" | "date" | "dateTime"
 /** What an editor knows about a value. */
 export interface EditorMetadata {
   readonly type: EditorValueType;
-  /** Whether the value stands for several that differ. */
+  /** Whether the value represents several that differ. */
   readonly isMerged?: boolean;
   readonly constraints?: PropertyConstraints;
   readonly isInteger?: boolean;

@@ -63,7 +63,7 @@ export class PropertyFilterBuilderActions {
     }));
   }
 
-  /** A value, a range and several chosen values don't stand for each other. */
+  /** A value, a range and several chosen values can't replace each other. */
   setRuleOperator(path: PropertyFilterBuilderPath, operator: PropertyFilterBuilderRuleOperator): void {
     this.changeRule(path, (rule) => {
       const staysAlike = [isRangeOperator, isEqualityOperator].every((is) => is(operator) === is(rule.operator));

@@ -42,7 +42,7 @@ function convertItem(filter: PropertyFilter, groupId: GuidString): PropertyFilte
   );
 }
 
-/** Returns the rule for a range that a group of two stands for. */
+/** Returns the rule for a range that a group of two represents. */
 function findRange(
   { operator, rules }: PropertyFilterRuleGroup,
   id: GuidString,

@@ -5,7 +5,7 @@ import { UiComponents } from "#ui/property/UiComponents.ts";
 import type { PropertyValueRenderer, PropertyValueRendererContext } from "./PropertyValueRenderer.ts";
 import { withContextStyle } from "./withContextStyle.tsx";
 
-/** Says of a record that stands for several objects that their values differ. */
+/** Says of a record that represents several objects that their values differ. */
 export class MergedPropertyValueRenderer implements PropertyValueRenderer {
   canRender({ isMerged, value }: PropertyRecord): boolean {
     return isMerged === true && isPrimitiveValue(value);

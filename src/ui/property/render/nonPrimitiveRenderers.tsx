@@ -23,7 +23,7 @@ abstract class NonPrimitivePropertyValueRenderer implements PropertyValueRendere
   }
 
   abstract canRender(record: PropertyRecord): boolean;
-  /** Returns what stands for the value where there is no room for it. */
+  /** Returns a short text for the value where there is no room for it. */
   protected abstract getSummary(record: PropertyRecord): string;
   protected abstract getDialogTitle(record: PropertyRecord): string;
 

@@ -22,7 +22,7 @@ export interface ToolbarPlace {
 }
 
 interface CommonToolbarItem extends BarItem {
-  /** The id stands for one that is missing. */
+  /** The id is shown when this is missing. */
   readonly label?: Conditional<string>;
   /** A separator stands between neighbours whose group priorities differ. */
   readonly groupPriority?: number;

@@ -27,7 +27,7 @@ import type { BarItem } from "./UiItem.ts";
 // Apps may have items in an older form, whose icons are texts. These functions convert them, and back.
 
 interface AbstractLook {
-  /** A name or an address; `IconHelper.reactIconKey` stands for the element in `internalData`. */
+  /** A name or an address; `IconHelper.reactIconKey` means the element in `internalData`. */
   readonly icon?: Conditional<string>;
   readonly internalData?: ReadonlyMap<string, ReactNode>;
   readonly badgeType?: BadgeType;

@@ -33,7 +33,7 @@ export const KeyboardShortcutManager = {
     },
   },
 
-  /** Runs what the keys stand for: modifiers match exactly. Returns whether there was such a shortcut. */
+  /** Runs the shortcut of the keys: modifiers match exactly. Returns whether there was such a shortcut. */
   processKey(key: string, altKey = false, ctrlKey = false, shiftKey = false): boolean {
     const shortcut = shortcuts.get(getName(key, altKey, ctrlKey, shiftKey));
     if (!shortcut || shortcut.isDisabled?.()) return false;

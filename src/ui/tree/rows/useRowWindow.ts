@@ -23,7 +23,7 @@ export function useRowWindow(
   const [range, setRange] = useState<RenderedRowsRange>();
   const latest = useLatestRef(places);
   const window = useOwnWindow();
-  /** What the element had last. Asking it after a change would have the browser lay out the page at once. */
+  /** What the element had last. Asking it after a change would force the browser to lay out the page at once. */
   const view = useRef({ scrollTop: 0, clientHeight: 0 });
   const update = useCallback(() => {
     setRange((last) => keepEqual(last, findRange(view.current, latest.current)));

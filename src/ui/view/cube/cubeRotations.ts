@@ -77,9 +77,9 @@ export function getArrowRotationAndFace(arrow: Pointer, current: Matrix3d, favor
 }
 
 /**
- * Returns the rotation for a click on a cell of the cube, by the direction that the cell stands for. On the way from a
- * corner or an edge to straight above or below, the world's x axis keeps its direction on the screen as nearly as the sides
- * of the cube allow.
+ * Returns the rotation for a click on a cell of the cube, by the direction that the cell shows. On the way from a corner or
+ * an edge to straight above or below, the world's x axis keeps its direction on the screen as nearly as the sides of the
+ * cube allow.
  */
 export function getCellRotation(direction: XYAndZ, current: Matrix3d): Matrix3d {
   const target = lookFrom(direction);

@@ -27,7 +27,7 @@ export interface TimelineComponentProps {
   readonly totalDuration: number;
   /** Where it begins, in milliseconds. */
   readonly initialDuration?: number;
-  /** The dates that the rail stands for. Without them it shows durations. */
+  /** The dates that the rail shows. Without them it shows durations. */
   readonly startDate?: Date;
   readonly endDate?: Date;
   /** Shows times of day beside dates. */

@@ -15,7 +15,7 @@ export interface UnifiedTreeSelectionProps {
   /** Names the tree as the source of its changes. */
   readonly sourceName: string;
   readonly selectionStorage: SelectionStorage;
-  /** What a node stands for that has no instances; nothing without this. */
+  /** What a node represents that has no instances; nothing without this. */
   readonly createSelectableForGenericNode?: (node: TreeModelHierarchyNode) => Selectable;
   /** Says which nodes people can select; all without this. Keep it the same between renders. */
   readonly selectionPredicate?: (node: HierarchyNode) => boolean;
@@ -70,7 +70,7 @@ function createTreeSelection({
   };
 }
 
-/** Returns what a node stands for in the selection of each model: its instances, or one selectable for all of a group. */
+/** Returns what a node represents in the selection of each model: its instances, or one selectable for all of a group. */
 export function groupNodeSelectablesByVarnixKey(
   node: TreeModelHierarchyNode,
   createSelectableForGenericNode?: UnifiedTreeSelectionProps["createSelectableForGenericNode"],

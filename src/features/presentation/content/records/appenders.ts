@@ -12,7 +12,7 @@ export interface FieldHierarchyRecord {
   readonly fieldHierarchy: FieldHierarchy;
 }
 
-/** Takes the records of what it stands for: an item, a list or a struct. */
+/** Takes the records of what it represents: an item, a list or a struct. */
 export interface IPropertiesAppender {
   append(record: FieldHierarchyRecord): void;
 }

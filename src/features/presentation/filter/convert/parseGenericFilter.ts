@@ -48,8 +48,8 @@ export function parseGenericFilter(
 }
 
 /**
- * Reads a group that stands for several values of one rule: to be equal to any of them, or to none. Other groups, such as
- * to be equal to two values at once, stay what they are.
+ * Reads a group that represents several values of one rule: to be equal to any of them, or to none. Other groups, such as to
+ * be equal to two values at once, stay what they are.
  */
 function parseUniqueValuesRule(
   { operator: groupOperator, rules }: GenericInstanceFilterRuleGroup,

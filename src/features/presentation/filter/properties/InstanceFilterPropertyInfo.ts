@@ -74,7 +74,7 @@ function getCategorizedFieldName(fieldName: string, categoryName: string | undef
   return categoryName === undefined ? fieldName : `${categoryName}${separator}${fieldName}`;
 }
 
-/** Returns the name of the field that a property stands for, with those above it. */
+/** Returns the name of the field of a property, with those above it. */
 export function getInstanceFilterFieldName({ name }: Pick<PropertyDescription, "name">): string {
   return name.slice(name.lastIndexOf(separator) + 1);
 }

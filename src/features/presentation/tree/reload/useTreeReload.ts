@@ -31,7 +31,7 @@ export interface TreeReloadProps {
   readonly renderedItems: RefObject<RenderedItemsRange | undefined>;
 }
 
-/** Starts a reload when it is called. After a ruleset has changed, its id stands for the new one. */
+/** Starts a reload when it is called. After a ruleset has changed, its id means the new one. */
 type StartReload = (ruleset?: string) => void;
 
 /** Loads a tree anew after each change of what it shows. People go on seeing the old one meanwhile. */

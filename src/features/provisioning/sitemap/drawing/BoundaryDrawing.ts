@@ -79,7 +79,7 @@ export class BoundaryDrawing {
 
   /** Adds a corner at a typed position, and shows it. */
   addTypedCorner(position: Position): void {
-    // Who types means this very place, however near others look.
+    // A typed position is exact, however near others look.
     this.update(!this.tool.addCorner(position, 0));
     this.showAll();
   }

@@ -52,7 +52,7 @@ describe("polygon", () => {
       states.push(tool.GetCoordinates());
     }
     expect(states[6]).toEqual([[-5, -5], b, c, d, [-5, -5]]);
-    // Who saves on the event has the last change.
+    // When the event is raised, the last change can be saved.
     expect(raised).toEqual(states.slice(1));
     const undone = [tool.GetCoordinates()];
     while (tool.canUndo) {

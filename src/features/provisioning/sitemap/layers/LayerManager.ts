@@ -171,7 +171,7 @@ function getZIndex({ zIndex, type }: LayerProvider): number {
   return zIndex ?? defaultLayerOrdering[type];
 }
 
-/** The weather consists of tiles, too: a provider of tiles may stand for it. */
+/** The weather consists of tiles, too: it may come from a provider of tiles. */
 function recognizeWeather(provider: LayerProvider): LayerProvider {
   const isWeather = provider.type === "tile" && provider.id === LayerProviderType.Weather;
   return isWeather ? { ...provider, type: "weather" } : provider;

@@ -1,4 +1,4 @@
-/** About how many pixels lie between two lines at least. */
+/** The smallest distance between two lines, in pixels. */
 const minSpacing = 40;
 const metersPerDegree = 111_195;
 /** The size of a pixel at zoom 0 on the equator, in metres. */

@@ -134,7 +134,7 @@ export const SheetLayerProvider = defineProvider<SheetLayerProvider>({ type: "sh
 export const TileLayerProvider = defineProvider<TileLayerProvider>({ type: "tile", tiles: [] });
 export const WeatherLayerProvider = defineProvider<WeatherLayerProvider>({ type: "weather" });
 
-/** The ids of the layers that map services have. Given as the id of a provider without data, they stand for these layers. */
+/** The ids of the layers that map services have. Given as the id of a provider without data, they mean these layers. */
 export const LayerProviderType = {
   Pin: "pin",
   DailyLogs: "dailylogs",

@@ -1,7 +1,7 @@
 import type { PinRecord } from "#clients/site/siteRecords.ts";
 import type { ThumbnailPinData } from "#features/provisioning/sitemap/model/ThumbnailPinData.ts";
 
-/** What a pin stands for: a form item, or a photo. */
+/** What a pin represents: a form item, or a photo. */
 export const PinType = { Symbol: "symbol", Thumbnail: "thumbnail" } as const;
 export type PinType = (typeof PinType)[keyof typeof PinType];
 

@@ -28,7 +28,7 @@ export interface DrawnPin {
   /** Doesn't change as long as the drawn pin represents the same pins. */
   readonly key: string;
   readonly place: Position;
-  /** How many pins it stands for. */
+  /** How many pins it represents. */
   readonly count: number;
   /** The pin, unless it is a bubble. */
   readonly pin?: MapPin;
@@ -166,7 +166,7 @@ export class PinController {
     return true;
   }
 
-  /** Opens the card of pins. It points to the one that it shows, unless there is a place that stands for all. */
+  /** Opens the card of pins. It points to the one that it shows, unless there is one place for all. */
   show(pins: readonly MapPin[], index = 0, place?: Position): void {
     const pin = pins[index];
     if (!pin || this.props.store.getState().arePinTooltipsDisabled) return;

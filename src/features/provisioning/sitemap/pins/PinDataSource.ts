@@ -61,7 +61,7 @@ export class PinDataSource {
       .toArray();
   }
 
-  /** Returns all pins that a bubble stands for. */
+  /** Returns all pins that a bubble represents. */
   async getClusteredPins(clusterId: number, count: number): Promise<readonly MapPin[]> {
     const leaves = await this.source.getClusterLeaves(clusterId, count, 0);
     return leaves.flatMap(({ properties }) => this.find(properties?.pinId) ?? []);

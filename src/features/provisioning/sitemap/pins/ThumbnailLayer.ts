@@ -34,7 +34,7 @@ export class ThumbnailLayer implements MapLayer {
   private readonly sourceId: string;
   private readonly source: GeoJSONSource;
   private readonly features: GeoJSON.FeatureCollection;
-  /** Keyed by what they stand for: what stays in view keeps its marker. */
+  /** Keyed by what they represent: what stays in view keeps its marker. */
   private readonly markers = new Map<string, Marker>();
   private isVisible = true;
 

@@ -25,7 +25,7 @@ function Card({ opened, onPopupClick }: PinPopupProps & { readonly opened: Opene
   const { translate } = useSiteMapTranslation();
   const card = useRef<HTMLElement>(null);
   useCardPlace(card, opened);
-  // Whoever came by keyboard goes back to where he was.
+  // After use by keyboard, the focus goes back to where it was.
   useEffect(() => {
     const before = document.activeElement;
     card.current?.focus({ preventScroll: true });

@@ -5,7 +5,7 @@ import "./PinTooltip.css";
 /** Pixels from the pointer. */
 const distance = 20;
 
-/** Names the pin under the pointer. Whoever uses no pointer has the list of pins. */
+/** Names the pin under the pointer. People who use no pointer have the list of pins. */
 export function PinTooltip() {
   const tooltip = useMapSelector((state) => state.tooltip);
   if (!tooltip) return null;

@@ -1,4 +1,4 @@
-/** A colour of the scale, and the value that it stands for. */
+/** A colour of the scale, and the value that it means. */
 export interface ColorStop {
   readonly color: string;
   readonly value: number;

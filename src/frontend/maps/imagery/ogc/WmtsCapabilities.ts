@@ -134,7 +134,7 @@ export interface WmtsResourceUrl {
   readonly template: string;
 }
 
-/** What tiles differ by beside their place, such as the time. */
+/** What tiles differ by apart from their place, such as the time. */
 export interface WmtsDimension {
   readonly identifier: string;
   /** Its value unless people ask for another one. */

@@ -12,8 +12,8 @@ import { getUserLocale, writesHalfDays } from "#ui/property/text/userLocale.ts";
 type DateEditorProps = EditorProps<EditorMetadata, DateEditorValue>;
 
 /**
- * A day without a time is kept as its first moment in UTC, wherever people are. Who chooses a first value chooses a day,
- * until they give it a time.
+ * A day without a time is kept as its first moment in UTC, wherever people are. A first value is a day, until people give it
+ * a time.
  */
 export function DateTimeEditor({ metadata, value, onChange, commit, cancel: _, ...props }: DateEditorProps) {
   const [isNew] = useState(!value);
