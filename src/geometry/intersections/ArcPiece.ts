@@ -111,6 +111,18 @@ export class ArcPiece extends CurvePiece {
     return fraction;
   }
 
+  /** Zero on the whole ellipse, above it outside, and below it inside. Not a number for an arc without area. */
+  sideOf(x: number, y: number): number {
+    if (!this.toCircleFrame(x, y, 1, local, 0)) return Number.NaN;
+    return local[0] * local[0] + local[1] * local[1] - local[2] * local[2];
+  }
+
+  /** The parameter of a point on the whole ellipse. */
+  toParameter(x: number, y: number): number {
+    this.toCircleFrame(x, y, 1, local, 0);
+    return this.radiansToParameter(Math.atan2(local[1] / local[2], local[0] / local[2]));
+  }
+
   /** Exact only for points near the arc. */
   override project(x: number, y: number, result: FootXY): FootXY {
     if (!this.toCircleFrame(x, y, 1, local, 0)) return super.project(x, y, result);

@@ -253,6 +253,26 @@ describe("extension", () => {
     expect(found).toEqual(close(expected, 9));
   });
 
+  test("lines and arcs reach a spiral", () => {
+    const random = seededRandom(6);
+    const spiral = IntegratedSpiral3d.createRadiusRadiusBearingLength(Segment1d.create(0, 200), 0.3, 100);
+    if (!spiral) throw new Error("no spiral");
+    for (let round = 0; round < 100; round++) {
+      const { x, y } = spiral.fractionToPoint(random.between(0.05, 0.95));
+      const degrees = random.between(0, 360);
+      const [c, s] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+      const start = random.between(5, 60);
+      const extended =
+        round % 2
+          ? segment(x + start * c, y + start * s, x + (start + 1) * c, y + (start + 1) * s)
+          : arc(x - 40 * c, y - 30 * s, 40, 30, degrees + 2 * start, degrees + 2 * start + 20);
+      const pairs = CurveCurve.intersectionProjectedXYPairs(undefined, spiral, false, extended, true);
+      const closest = Math.min(...pairs.map(({ detailA }) => detailA.point.distanceXY({ x, y })));
+      expect(closest, `round ${round}`).toBeLessThan(1e-3);
+      expect(CurveCurve.intersectionProjectedXYPairs(undefined, spiral, true, extended, false)).toEqual([]);
+    }
+  });
+
   test("a loop is never extended", () => {
     const loop = Loop.create(segment(0, 0, 1, 0), segment(1, 0, 0, 1), segment(0, 1, 0, 0));
     expect(meet(loop, segment(2, -1, 2, 1), true, false)).toEqual([]);

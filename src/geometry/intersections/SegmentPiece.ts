@@ -58,6 +58,18 @@ export class SegmentPiece extends CurvePiece {
     return result;
   }
 
+  /** Zero on the whole line, above it to its left, and below it to its right. */
+  sideOf(x: number, y: number): number {
+    return (this.x1 - this.x0) * (y - this.y0) - (this.y1 - this.y0) * (x - this.x0);
+  }
+
+  /** The parameter of the closest point of the whole line. */
+  toParameter(x: number, y: number): number {
+    const ux = this.x1 - this.x0;
+    const uy = this.y1 - this.y0;
+    return ((x - this.x0) * ux + (y - this.y0) * uy) / (ux * ux + uy * uy);
+  }
+
   override project(x: number, y: number, result: FootXY): FootXY {
     const ux = this.x1 - this.x0;
     const uy = this.y1 - this.y0;

@@ -8,6 +8,7 @@ import { BezierPiece } from "./BezierPiece.ts";
 import { CurveCurveCloseApproachXYRRtoRRD } from "./CurveCurveCloseApproachXYRRtoRRD.ts";
 import { CurveCurveIntersectionXYRRToRRD } from "./CurveCurveIntersectionXYRRToRRD.ts";
 import { type CurvePiece, createPlaceXY, type FootXY } from "./CurvePiece.ts";
+import { crossExtension, isExtended } from "./crossExtension.ts";
 import { SegmentPiece } from "./SegmentPiece.ts";
 
 /** Parameters at which two pieces meet, or between which they run along each other. */
@@ -42,7 +43,11 @@ export function meetPieces(a: CurvePiece, b: CurvePiece, tolerance: number): Mee
   else if (a instanceof BezierPiece && b instanceof SegmentPiece) crossSegmentBezier(b, a, tolerance, addSwapped);
   else if (a instanceof ArcPiece && b instanceof BezierPiece) crossArcBezier(a, b, tolerance, add);
   else if (a instanceof BezierPiece && b instanceof ArcPiece) crossArcBezier(b, a, tolerance, addSwapped);
-  else crossByStrokes(a, b, tolerance, add);
+  else {
+    if (isExtended(a)) crossExtension(a, b, tolerance, add);
+    if (isExtended(b)) crossExtension(b, a, tolerance, addSwapped);
+    crossByStrokes(a, b, tolerance, add);
+  }
   return settleContacts(a, b, tolerance, meetings);
 }
 
@@ -222,13 +227,8 @@ function crossCircles(
   for (const side of half > 0 ? [half, -half] : [0]) {
     const px = x0 + (along * x - side * y) / distance;
     const py = y0 + (along * y + side * x) / distance;
-    add(findAngularParameter(a, px, py), findAngularParameter(b, px, py));
+    add(a.toParameter(px, py), b.toParameter(px, py));
   }
-}
-
-function findAngularParameter(arc: ArcPiece, x: number, y: number): number {
-  arc.toCircleFrame(x, y, 1, frame, 0);
-  return arc.radiansToParameter(Math.atan2(frame[1] / frame[2], frame[0] / frame[2]));
 }
 
 function crossSegmentBezier(segment: SegmentPiece, bezier: BezierPiece, tolerance: number, add: AddMeeting): void {
@@ -271,7 +271,7 @@ function crossArcBezier(arc: ArcPiece, bezier: BezierPiece, tolerance: number, a
   }
   for (const parameter of findRootsAndTouches(altitudes)) {
     const { x, y } = bezier.evaluate(parameter, placeB);
-    refineCrossing(arc, findAngularParameter(arc, x, y), bezier, parameter, tolerance, add);
+    refineCrossing(arc, arc.toParameter(x, y), bezier, parameter, tolerance, add);
   }
 }
 
