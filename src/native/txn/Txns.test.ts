@@ -392,6 +392,26 @@ describe("transactions", () => {
     expect(statSync(path).size).toBeLessThan(bytes.length * 1.3);
   });
 
+  test("are one where so much is written that it is recorded in several parts", () => {
+    insertPart(db, 0x100, 0);
+    db.saveChanges();
+    const before = readContent(db.connection);
+    insertPart(db, 0x101, 0);
+    for (let round = 1; round <= 4; round++) {
+      renamePart(db, 0x100, `Part ${round}`);
+      movePart(db, 0x101, round);
+      db.properties.save({ namespace: "a", name: `${round % 2}` }, undefined, Buffer.alloc(5_000_000, round));
+    }
+    insertPart(db, 0x102, 0);
+    deletePart(db, 0x101);
+    db.saveChanges();
+    const after = readContent(db.connection);
+    undo(db);
+    expect(readContent(db.connection)).toEqual(before);
+    redo(db);
+    expect(readContent(db.connection)).toEqual(after);
+  });
+
   test("are refused while somebody else writes, and in a file that is only read", () => {
     db.txns.deleteAllTxns();
     db.resetBriefcaseId(2);
