@@ -27,6 +27,16 @@ test.each<[damage: string, sql: string, isNoted: boolean]>([
     [`${how} schema`, `UPDATE ento_Schema SET Json=${json} WHERE Id=${schema}`, false],
     [`${how} relationship`, `UPDATE ento_Class SET Json=${json} WHERE Name='PhysicalElementAssemblesElements'`, false],
   ]),
+  [
+    "a schema with another name",
+    `UPDATE ento_Schema SET Json=json_set(Json,'$.name','Other') WHERE Id=${schema}`,
+    false,
+  ],
+  [
+    "a relationship that lacks what it connects",
+    "UPDATE ento_Class SET Json=json_remove(Json,'$.target.constraintClasses') WHERE Name='GeometricElement3dHasTypeDefinition'",
+    false,
+  ],
   ["the base class is gone", `DELETE FROM ento_Class WHERE Id=${part}`, true],
   ["the base class isn't known", `DELETE FROM ento_ClassBase WHERE ClassId=${wall}`, false],
   [

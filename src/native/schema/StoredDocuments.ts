@@ -1,6 +1,7 @@
 import { Logger } from "#core/logging/Logger.ts";
 import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
+import { BaseFormat } from "#quantity/format/BaseFormat.ts";
 import {
   classModifierToString,
   EntoClassModifier,
@@ -62,7 +63,7 @@ const parsers: Readonly<Record<SchemaItemType, (parser: JsonParser, document: Js
   Constant: (parser, document) => parser.parseConstant(document),
   Phenomenon: (parser, document) => parser.parsePhenomenon(document),
   UnitSystem: (parser, document) => parser.parseUnitSystem(document),
-  Format: (parser, document) => parser.parseFormat(document),
+  Format: (parser, document) => new BaseFormat("").loadFormatProperties(parser.parseFormat(document)),
 };
 
 const propertyTypes: Readonly<Record<number, string>> = {
@@ -324,11 +325,14 @@ function expectSchema(schemaId: number, row: SqliteRow): Expected {
   return {
     fullName: String(name),
     schemaId,
-    isSound: (document) =>
-      document.name === name &&
-      document.alias === alias &&
-      String(document.version).split(".").map(Number).join(".") === version &&
-      [document.label, document.description].every((text) => text === undefined || typeof text === "string"),
+    isSound: (document) => {
+      new JsonParser(document).parseSchema();
+      return (
+        document.name === name &&
+        document.alias === alias &&
+        String(document.version).split(".").map(Number).join(".") === version
+      );
+    },
     listNames: listAttributes,
     createRest: () => ({
       name,

@@ -1,5 +1,6 @@
 import { getItemNamesFromFormatString } from "#quantity/format/parseFormatString.ts";
 import { parsePrimitiveType, SchemaItemType } from "#schema/EntoObjects.ts";
+import { formatUnitSettings } from "#schema/model/quantities/Format.ts";
 import type { JsonObject } from "#schema/reading/JsonParser.ts";
 
 /** A name in a document, with what it may be the name of. */
@@ -28,9 +29,12 @@ export function* listNamedItems(type: SchemaItemType, document: JsonObject): Ite
   if (document.phenomenon) yield [document.phenomenon, Phenomenon];
   if (document.unitSystem) yield [document.unitSystem, UnitSystem];
   if (type === InvertedUnit) yield [document.invertsUnit, Unit];
-  if (type === Format)
+  if (type === Format) {
     for (const { name } of ((document.composite as JsonObject | undefined)?.units ?? []) as readonly JsonObject[])
       yield [name, Unit, InvertedUnit];
+    for (const setting of formatUnitSettings)
+      if (document[setting] !== undefined) yield [document[setting], Unit, InvertedUnit];
+  }
   if (type !== KindOfQuantity) return;
   if (document.persistenceUnit) yield [document.persistenceUnit, Unit, InvertedUnit];
   for (const text of list(document.presentationUnits)) {

@@ -57,11 +57,20 @@ export function readSchemaView(
   const { token, documents } = schemas;
   if (selection.wanted.length === 0) return { data: encodeSchemaView(noSchemas), schemaToken: token };
   try {
-    return { data: write(), schemaToken: token };
-  } catch {
     // Checking each document takes longer than opening most models.
-    return { data: write(documents), schemaToken: token };
+    if (areNamesSound(connection)) return { data: write(), schemaToken: token };
+  } catch {
+    // Something is damaged.
   }
+  return { data: write(documents), schemaToken: token };
+}
+
+/** Whether documents say the names by which queries know things. Throws for what can't be read at all. */
+function areNamesSound(connection: SqliteConnection): boolean {
+  const sql = `SELECT 1 FROM ento_Schema WHERE Json->>'name' IS NOT Name
+    UNION ALL SELECT 1 FROM ento_Property WHERE Json->>'name' IS NOT Name
+      OR coalesce(Json->>'relationshipName',Json->>'typeName') IS NOT TypeName LIMIT 1`;
+  return connection.readRow(sql) === undefined;
 }
 
 /** For those who want to know the token alone. */
@@ -83,6 +92,7 @@ const classTypes: Readonly<Partial<Record<SchemaItemType, ClassType>>> = {
 
 class FragmentWriter {
   private readonly file: FileSchemas;
+  private readonly isMended: boolean;
   private readonly catalog = new SchemaCatalog();
   private readonly schemaIds = new Map<string, string>();
   /** The ids of classes and other items by full name in lower case. */
@@ -91,6 +101,7 @@ class FragmentWriter {
   /** Without `documents`, whatever is damaged throws. */
   constructor(connection: SqliteConnection, file: FileSchemas, documents?: SchemaDocuments) {
     this.file = file;
+    this.isMended = documents !== undefined;
     for (const schema of readAllSchemaProps(connection, documents)) this.catalog.add(schema);
     for (const [id, name] of connection.readRows("SELECT Id,Name FROM ento_Schema"))
       this.schemaIds.set(String(name), idFromInteger(id as bigint));
@@ -168,8 +179,23 @@ class FragmentWriter {
       mixins: mixins?.map(splitName),
       isHidden: isHidden(customAttributes, "HiddenClass"),
       properties: (properties ?? []).map((property) => this.propertyRecord(property as AnyProperty)),
-      relationship: item.type === SchemaItemType.RelationshipClass ? relationshipRecord(item.props) : undefined,
+      relationship:
+        item.type === SchemaItemType.RelationshipClass ? this.completeEnds(relationshipRecord(item.props)) : undefined,
     };
+  }
+
+  /** Rules that follow a relationship need a class at each end, also when the file has lost which. */
+  private completeEnds(relationship: RelationshipRecord): RelationshipRecord {
+    if (!this.isMended) {
+      for (const { classes } of [relationship.source, relationship.target])
+        if (classes.length === 0 || !classes.every((name) => this.catalog.findClass(name.join("."))))
+          throw new Error("The classes at one end of a relationship aren't known");
+      return relationship;
+    }
+    if (!this.catalog.findClass("FundoCore.Element")) return relationship;
+    const complete = (end: FragmentConstraint): FragmentConstraint =>
+      end.classes.length > 0 ? end : { ...end, classes: [["FundoCore", "Element"]] };
+    return { ...relationship, source: complete(relationship.source), target: complete(relationship.target) };
   }
 
   private propertyRecord(property: AnyProperty): FragmentProperty {
@@ -202,7 +228,9 @@ class FragmentWriter {
 
 type AnyProperty = PrimitivePropertyProps & Partial<NavigationPropertyProps>;
 
-function relationshipRecord(props: ClassProps): FragmentClass["relationship"] {
+type RelationshipRecord = NonNullable<FragmentClass["relationship"]>;
+
+function relationshipRecord(props: ClassProps): RelationshipRecord {
   const { strength, strengthDirection, source, target } = props as RelationshipClassProps;
   return {
     strength: parseStrength(strength ?? "") ?? StrengthType.Referencing,
