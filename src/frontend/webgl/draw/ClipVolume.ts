@@ -18,6 +18,8 @@ export class ClipVolume implements RenderClipVolume {
   /** Rows of 4 numbers that the clip takes in a clip texture. */
   readonly numRows: number;
   private readonly unions: readonly (readonly (readonly Plane[])[])[];
+  /** What `keepsWayTo` has found out last. */
+  private wayTo: { readonly camera: Camera; readonly isKept: boolean } | undefined;
 
   private constructor(clipVector: ClipVectorLike, unions: readonly (readonly (readonly Plane[])[])[]) {
     this.clipVector = clipVector;
@@ -71,7 +73,12 @@ export class ClipVolume implements RenderClipVolume {
   }
 
   /** Returns whether the clip cuts away nothing between the viewer and any point that it keeps. */
-  keepsWayTo({ isPerspective, worldToEye }: Camera): boolean {
+  keepsWayTo(camera: Camera): boolean {
+    if (this.wayTo?.camera !== camera) this.wayTo = { camera, isKept: this.findWayTo(camera) };
+    return this.wayTo.isKept;
+  }
+
+  private findWayTo({ isPerspective, worldToEye }: Camera): boolean {
     const eye = isPerspective && worldToEye.inverse()?.origin;
     const toViewer = worldToEye.matrix.rowZ();
     return this.unions.every(
