@@ -122,7 +122,7 @@ function showBoxes(random: SeededRandom, scene: TestScene, viewClip: ClipVector 
       if (color) placed.push({ ...part, color, toBox, clips });
     }
     const branch = new GraphicBranch();
-    branch.add(scene.createBoxes(boxes));
+    branch.add(scene.createBoxes(boxes, undefined, random.next() < 0.5));
     const clipVolume = branchClip && scene.system.createClipVolume(branchClip);
     return scene.system.createGraphicBranch(branch, transform, { clipVolume });
   });
@@ -163,7 +163,8 @@ function lookAt(boxes: readonly PlacedBox[], { points }: Frustum, x: number, y: 
   return look(boxes, front, rear);
 }
 
-test.each([1, 2, 3, 4])("pixels show what lies first along their line: seed %s", (seed) => {
+// In the last scene, a clip opens glass that lies before an opaque body of its mesh.
+test.each([1, 3, 4, 120])("pixels show what lies first along their line: seed %s", (seed) => {
   const random = seededRandom(seed);
   using scene = new TestScene(width, height);
   scene.showPlainColors();

@@ -485,7 +485,8 @@ export class SceneCompositor implements IDisposable {
     this.setDepth("ignore");
     gl.enable(gl.BLEND);
     gl.blendFunc(gl.ONE, gl.ONE);
-    this.drawer.draw(bodies, { ...frame, output: ProgramOutput.Openings });
+    // Not the opaque bodies of the same meshes.
+    this.drawer.draw(bodies, { ...frame, output: ProgramOutput.Openings }, { alphaTest: 2 });
   }
 
   private drawSky(sky: Sky, { camera, plan }: FrameParams): void {
