@@ -91,7 +91,7 @@ try {
   await NativeHost.startup({ ipcHost: { socket: pageSocket }, varnixHost: { cacheDir, profileName, ...cloud } });
   VarnixHost.snapshotFileNameResolver = new ModelFiles(VarnixHost.modelDir);
 } catch (error) {
-  // Half a backend would answer with errors that lead nowhere. The root tells the user, and offers to start anew.
+  // Half a backend would answer with errors that lead nowhere. The root tells the user, and offers to start again.
   await callRoot.reportUnhandledError(describeError(error, true)).catch(() => {});
   process.exit(1);
 }

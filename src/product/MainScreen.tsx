@@ -167,7 +167,7 @@ function getSilentPart(host: HostView): "root" | "backend" | "both" | undefined 
   return isBackendSilent ? "backend" : undefined;
 }
 
-/** Says how to remove apps: the code of one may be what keeps the backend busy, after each start anew. */
+/** Says how to remove apps: the code of one may be what keeps the backend busy, after each start again. */
 function describeRemoval({ isBackendSilent, apps = [] }: HostView): string[] {
   if (!isBackendSilent || apps.length === 0) return [];
   const command = getCommandName(getHostBridge()._rootProcess.initOptions.appIsPackaged);

@@ -241,7 +241,7 @@ export class ShellApp {
       // The browser asks its maker's servers for accounts, updates and the time, unless their addresses are unreachable.
       "--gaia-url=http://127.0.0.1:1",
       "--component-updater=url-source=http://127.0.0.1:1",
-      // With its background fetches the browser compiles the page's scripts anew at each start. It also keeps a spare
+      // With its background fetches the browser compiles the page's scripts again at each start. It also keeps a spare
       // process for a next window, which there rarely is.
       "--disable-features=NetworkTimeServiceQuerying,BackgroundResourceFetch,SpareRendererForSitePerProcess",
       // The layout opens the windows of panels by itself when it comes back. `Bridge.ts` refuses all others.

@@ -42,7 +42,7 @@ export interface WindowHost {
   readonly restricted: Promise<unknown>;
 }
 
-/** A page that crashes this often within this time isn't loaded again. */
+/** A page that crashes this often within this time isn't reloaded. */
 const crashLimit = { count: 3, milliseconds: 30_000 };
 
 /** A window of the app with one page of its server. `ShellApp.openWindow` makes it. */
@@ -53,9 +53,9 @@ export class ShellWindow {
   closeGuard: (() => boolean | Promise<boolean>) | undefined;
   readonly onClosed = new QoEvent<() => void>();
   /**
-   * The page's process died, and pending calls have failed. `isReloading` tells whether the page is loaded again. One
-   * that crashes again and again isn't: the window stays, shows nothing, and waits for the listener to close it. When the
-   * browser itself has died, the window closes right after this.
+   * The page's process died, and pending calls have failed. `isReloading` tells whether the page is reloaded. One that
+   * crashes again and again isn't: the window stays, shows nothing, and waits for the listener to close it. When the browser
+   * itself has died, the window closes right after this.
    */
   readonly onCrashed = new QoEvent<(isReloading: boolean) => void>();
   /** The document has ended: another one takes its place, or the page's process died. */
@@ -115,7 +115,7 @@ export class ShellWindow {
     await this.send("Page.resetNavigationHistory");
   }
 
-  /** Loads the page anew; policy, cookie, bridge and close guard stay. */
+  /** Reloads the page; policy, cookie, bridge and close guard stay. */
   async reload(): Promise<void> {
     await this.untilLoaded(() => this.send("Page.reload"));
   }

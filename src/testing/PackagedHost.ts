@@ -52,7 +52,7 @@ export class PackagedHost {
     return { process: started, exited: once(started, "close").then(([code]) => code) };
   }
 
-  /** Waits for the window of a profile that was started, or starts itself anew. */
+  /** Waits for the window of a profile that was started, or starts itself again. */
   findPage(profile = "default"): Promise<BrowserPage> {
     const major = this.version.split(".")[0];
     return BrowserPage.find(join(this.home, ".config", "Corvane", "Daxel Lumaro", `v${major}`, "profiles", profile));
@@ -66,7 +66,7 @@ export class PackagedHost {
   /** Ends what a failed test has left running, and removes everything. */
   [Symbol.dispose](): void {
     for (const started of this.processes) started.kill("SIGKILL");
-    // A host that has started itself anew is nobody's child.
+    // A host that has started itself again is nobody's child.
     for (const id of readdirSync("/proc").filter((name) => /^\d+$/.test(name)))
       try {
         if (readFileSync(`/proc/${id}/cmdline`, "utf8").startsWith(this.folder)) process.kill(Number(id), "SIGKILL");

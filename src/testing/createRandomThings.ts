@@ -24,7 +24,7 @@ interface ThingClass {
 }
 
 /**
- * Makes a model with a schema "Own". Classes derive from "Thing", declare "Size" anew, have "Note" as a text or a number,
+ * Makes a model with a schema "Own". Classes derive from "Thing", declare "Size" again, have "Note" as a text or a number,
  * and "Rating" from a mixin.
  */
 export function createRandomThings(path: string, seed: number): RandomThing[] {

@@ -6,7 +6,9 @@ import { GeographicCRS } from "#common/geo/GeographicCRS.ts";
 
 registerCoreClasses();
 
-/** Makes the sample building in a surveyor's system, UTM zone 32N, with the model's own zero at 11.58° E, 48.14° N. */
+/**
+ * Makes the sample building in a coordinate reference system, UTM zone 32N, with the model's own zero at 11.58° E, 48.14° N.
+ */
 export function createSurveyedModel(path: string): void {
   createSampleModel(path);
   const db = StandaloneDb.openFile(path);

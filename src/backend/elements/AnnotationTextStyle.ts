@@ -74,7 +74,7 @@ export class AnnotationTextStyle extends DefinitionElement {
         (reader) => Array.from(reader, ([id]) => String(id)),
         new QueryBinder().bindId("id", this.id),
       );
-      // Their geometry is made anew whenever their style is written.
+      // Their geometry is made again whenever their style is written.
       for (const id of ids)
         if (txn.varnix.locks.holdsExclusiveLock(id))
           txn.updateElement({ id, defaultTextStyle: { id: this.id } } as Partial<ElementProps>);

@@ -195,7 +195,7 @@ const writeLog = new Map<LogLevel, (category: string, message: string, metaData?
   [LogLevel.Trace, Logger.logTrace],
 ]);
 
-/** A page that was loaded anew goes on with the models that the one before had opened. */
+/** A page that was reloaded goes on with the models that the one before had opened. */
 function findOpen(path: string, key: string | undefined, isWanted: (db: VarnixDb) => boolean): VarnixDb | undefined {
   const db = key === undefined ? VarnixDb.findByFilename(path) : VarnixDb.tryFindByKey(key);
   return db?.isOpen && db.pathName === path && isWanted(db) ? db : undefined;

@@ -14,7 +14,7 @@ export const KnownLocations = {
   },
 } as const;
 
-/** Where programs of this user keep what can be made anew. For hosts without a folder of their own. */
+/** Where programs of this user keep what can be made again. For hosts without a folder of their own. */
 export function defaultCacheDir(): string {
   const { XDG_CACHE_HOME, LOCALAPPDATA } = process.env;
   const folders: Partial<Record<NodeJS.Platform, string>> = {

@@ -8,7 +8,7 @@
 export class Turns {
   private last: Promise<unknown> = Promise.resolve();
 
-  /** One that fails doesn't keep the next ones from running. */
+  /** Runs an operation after the ones before it. One that fails doesn't keep the next ones from running. */
   run<T>(operation: () => Promise<T>): Promise<T> {
     const result = this.last.then(operation);
     this.last = result.catch(() => {});

@@ -170,7 +170,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     }
   }
 
-  /** Opens the file anew in another way. When that fails, it is open as before. */
+  /** Opens the file again in another way. When that fails, it is open as before. */
   closeAndReopen(openMode: OpenMode, fileName: string): void {
     const { nativeDb } = this;
     const oldMode = this.isReadonly ? OpenMode.Readonly : OpenMode.ReadWrite;

@@ -129,8 +129,8 @@ export class ServerBasedLocks implements LockControl {
   }
 
   /**
-   * A briefcase in another place than before, or on a machine that has started anew, may have been copied there. The hub finds
-   * that out.
+   * A briefcase in another place than before, or on a machine that has started again, may have been copied there. The hub
+   * finds that out.
    */
   private nextRequest(): BriefcaseCopy {
     const id = createHash("sha256").update(`${machine.id} ${this.briefcase.pathName}`).digest("hex");
@@ -174,7 +174,7 @@ export class ServerBasedLocks implements LockControl {
     if (!this.isFollowing && !this.holdsSharedLock(id)) refuse("shared", id, type, operation);
   }
 
-  /** Elements follow what drives them without a lock: a merge has them follow anew, and keeps what others have written. */
+  /** Elements follow what drives them without a lock: a merge has them follow again, and keeps what others have written. */
   private get isFollowing(): boolean {
     return this.briefcase.txns.indirectTxn.isOpen;
   }
@@ -347,7 +347,7 @@ export class ServerBasedLocks implements LockControl {
       });
   }
 
-  /** One of the last locks that it has got: an older copy of the hub may have the others. */
+  /** Returns one of the last locks that the briefcase has got: an older copy of the hub may have the others. */
   private findHeldLock(): Id64String | undefined {
     const sql = `SELECT elementId FROM txn_locks JOIN locks ON id=elementId WHERE locks.origin=? AND NOT abandoned
       AND id NOT IN (SELECT id FROM returns) ORDER BY txnId DESC LIMIT 1`;

@@ -16,7 +16,7 @@ export interface RequestTimeout {
 
 /** What callers can change of a request. */
 export interface HttpRequestOptions {
-  /** They replace others of the same name. */
+  /** These headers replace others of the same name. */
   readonly headers?: Readonly<Record<string, string>>;
   readonly timeout?: RequestTimeout;
 }

@@ -15,7 +15,7 @@ export interface DaxelRecord {
   /** In degrees, as `longitude`. */
   readonly latitude?: number | null;
   readonly longitude?: number | null;
-  /** Only some registries tell it. */
+  /** Only some registries give this number. */
   readonly modelCount?: number;
 }
 

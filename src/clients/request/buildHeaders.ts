@@ -6,7 +6,7 @@ export interface HeaderProps {
   readonly accept?: string;
   readonly contentType?: string;
   readonly correlationId?: string;
-  /** They replace others of the same name. */
+  /** These headers replace others of the same name. */
   readonly headers?: Readonly<Record<string, string>>;
 }
 

@@ -237,7 +237,7 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
     };
   }
 
-  /** Makes the settings of plans anew. Entries that can't be read are removed from the JSON. */
+  /** Makes the settings of plans again. Entries that can't be read are removed from the JSON. */
   private populatePlanProjections(): void {
     this.planProjections = undefined;
     const { planProjections } = this.styles;

@@ -15,8 +15,8 @@ export interface VarnixProps {
   /** The volume that holds what is in the model. */
   readonly projectExtents?: Range3dProps;
   /**
-   * Where the coordinates begin that people know, such as those of a surveyor's system, seen from the model's own. It is
-   * (-691000, -5334000, 0) when the model's zero lies at an easting of 691000 and a northing of 5334000.
+   * Where the coordinates begin that people know, such as those of a coordinate reference system, seen from the model's own.
+   * It is (-691000, -5334000, 0) when the model's zero lies at an easting of 691000 and a northing of 5334000.
    */
   readonly globalOrigin?: XYZProps;
   readonly ecefLocation?: EcefLocationProps;

@@ -5,7 +5,7 @@ import type { MessageBoxOptions } from "./MessageBoxOptions.ts";
 
 /** What the backend process of a profile may ask of the root. */
 export interface BackendToRootMethods {
-  /** Starts backend and page anew. Without a request the user is asked. */
+  /** Starts backend and page again. Without a request the user is asked. */
   restartProfile(request?: Pick<RestartRequest, "showShellDialog">): Promise<void>;
   /** Over the window, if there is one. Returns the index of the button. */
   showMessageBox(options: MessageBoxOptions): Promise<{ readonly response: number }>;

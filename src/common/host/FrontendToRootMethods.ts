@@ -27,9 +27,9 @@ export interface SignedInUser {
 
 /** What the page may ask of the root. A failure reaches the page as an error. */
 export interface FrontendToRootMethods {
-  /** Starts backend and page anew. Without a request the user is asked. */
+  /** Starts backend and page again. Without a request the user is asked. */
   restartProfile(request?: RestartRequest): Promise<void>;
-  /** Starts the host itself anew. */
+  /** Starts the host itself again. */
   relaunch(): Promise<void>;
   toggleWindowMaximized(): Promise<void>;
   /** Pastes into the text field that has the focus. The page itself may not read the clipboard. */

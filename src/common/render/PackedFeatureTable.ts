@@ -242,7 +242,7 @@ export class PackedFeatureTable {
     return this.animationNodeIds === undefined ? 0 : this.animationNodeIds[featureIndex];
   }
 
-  /** All features in their order. Each step fills `output` anew. */
+  /** All features in their order. Each step fills `output` again. */
   iterable(output: PackedFeatureWithIndex): Iterable<PackedFeatureWithIndex> {
     return { [Symbol.iterator]: () => new PackedFeatureIterator(this, output) };
   }

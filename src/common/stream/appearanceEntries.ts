@@ -65,7 +65,7 @@ export function updateGeometryParams({ opcode, data }: ElementGeometryDataEntry,
   }
 }
 
-/** The entry says it all anew: what it leaves out is as the sub-category says. */
+/** The entry says it all again: what it leaves out is as the sub-category says. */
 function readSymbology(symbology: FlatRecord<typeof tables.BasicSymbology>, params: GeometryParams): void {
   const { subCategoryId = Id64.invalid, color = 0, lineStyleId = Id64.invalid } = symbology;
   params.resetAppearance();
@@ -106,7 +106,7 @@ function readModifiers(values: FlatRecord<typeof tables.LineStyleModifiers>): Li
   return modifier;
 }
 
-/** Whether they say anything about how areas are filled. */
+/** Whether the parameters say anything about how areas are filled. */
 export function hasFill({
   fillDisplay,
   fillColor,

@@ -4,7 +4,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 export const OutlineKind = {
   /** Only the content of the tile tells. */
   Unknown: 0,
-  /** They divide its range. */
+  /** The children divide its range. */
   Divided: 1,
   /** It shows so little that a finer tile for the same range is better than several for its parts. */
   Refined: 2,

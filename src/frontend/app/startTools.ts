@@ -97,7 +97,7 @@ const coreTools = [
   ViewClipClearTool,
 ];
 
-/** They change what a model is as a whole. */
+/** Tools that change a model as a whole. */
 const editorTools = [ProjectLocationTool, ProjectGeolocationPointTool, ProjectGeolocationNorthTool, UndoAllTool];
 
 /** Starts what a running app needs for tools. Call `toolAdmin.onInitialized` once the other services run. */

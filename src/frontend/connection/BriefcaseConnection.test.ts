@@ -136,7 +136,7 @@ test("a model comes with its default view, which is read again after a change", 
     model.views.onChanged.addOnce(resolve);
     if (isUndone) {
       await model.txns.reverseSingleTxnAsync();
-      // Lists of views show them anew.
+      // Lists of views show them again.
       await isTold;
     }
     const { viewDefinitionProps } = await model.views.getViewStateProps(await model.views.queryDefaultViewId());

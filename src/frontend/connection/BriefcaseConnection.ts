@@ -51,7 +51,7 @@ export class BriefcaseConnection extends VarnixConnection {
   private lockService: object | undefined;
   /** Models that were loaded before they were deleted. They may come back with undo or redo. */
   private readonly deletedModels = new Set<Id64String>();
-  /** Since they were last read. */
+  /** The models that have changed since they were last read. */
   private readonly changedModels = new Set<Id64String>();
   /** Whether something has changed since then that models are drawn with. */
   private areDefinitionsChanged = false;
@@ -168,7 +168,7 @@ export class BriefcaseConnection extends VarnixConnection {
   /** Keeps what was read of the model in step with it. */
   private followChanges(): void {
     const { txns, models, subcategories, views } = this;
-    // First, so that whoever reads the model anew upon these events waits for its new schemas.
+    // First, so that whoever reads the model again upon these events waits for its new schemas.
     for (const event of [txns.onCommitted, txns.onChangesApplied])
       event.addListener(() => void this.invalidateSchemaViewIfChanged());
     txns.onCommit.addListener(() => views.forgetFirst());

@@ -45,7 +45,7 @@ export class GeoConverter {
     return { geoCoords: points, fromCache };
   }
 
-  /** Returns at once. For what is drawn anew with each frame, and can wait for better coordinates. */
+  /** Returns at once. For what is drawn again with each frame, and can wait for better coordinates. */
   getCachedVarnixCoordinatesFromGeoCoordinates(geoCoords: readonly XYZProps[]): CachedPoints {
     return this.toVarnix.getCached(geoCoords);
   }

@@ -22,7 +22,7 @@ export interface RegisteredTree extends IDisposable {
 
 /** Makes the tile trees of one kind. Suppliers are compared by identity, so a kind has one supplier object. */
 export interface TileTreeSupplier<Id = never, Tree extends RegisteredTree = RegisteredTree> {
-  /** Whether the trees depend on where on the earth the model lies. They are made anew when that changes. */
+  /** Whether the trees depend on where on the earth the model lies. They are made again when that changes. */
   readonly isEcefDependent?: boolean;
   /** The order of tree ids; ids that compare as 0 share one tree. */
   compareTileTreeIds(lhs: Id, rhs: Id): number;
@@ -86,7 +86,7 @@ export class TileTreeOwner<Tree extends RegisteredTree = RegisteredTree, Id = un
     return this._predecessor;
   }
 
-  /** Marks the tree as outdated, as its model has changed: the next use loads it anew. */
+  /** Marks the tree as outdated, as its model has changed: the next use loads it again. */
   reload(): void {
     const { tree } = this;
     if (tree?.isBeingEdited) return;
@@ -103,7 +103,7 @@ export class TileTreeOwner<Tree extends RegisteredTree = RegisteredTree, Id = un
     this._predecessor = undefined;
   }
 
-  /** Drops the tree; the next use loads it anew. A load that is under way is given up. */
+  /** Drops the tree; the next use loads it again. A load that is under way is given up. */
   dispose(): void {
     this.releasePredecessor();
     this.dropTree();

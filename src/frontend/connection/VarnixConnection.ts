@@ -275,7 +275,7 @@ export class VarnixConnection extends Varnix {
     return this.heights.geodeticToSeaLevel;
   }
 
-  /** Sets whether conversions use only the model's place on the earth, not its surveyor's system. */
+  /** Sets whether conversions use only the model's place on the earth, not its coordinate reference system. */
   disableGCS(disable: boolean): void {
     this.isGcsDisabled = disable;
   }
@@ -290,8 +290,8 @@ export class VarnixConnection extends Varnix {
   }
 
   /**
-   * Finds places on the earth by the model's surveyor's system. Points that it doesn't reach, and all without one, go by
-   * the model's place on the earth.
+   * Finds places on the earth by the model's coordinate reference system. Points that it doesn't reach, and all without one,
+   * go by the model's place on the earth.
    */
   async wgs84CartographicFromSpatial(points: readonly XYAndZ[]): Promise<Cartographic[]> {
     const converter = this.noGcsDefined ? undefined : this.geoServices.getConverter("WGS84");

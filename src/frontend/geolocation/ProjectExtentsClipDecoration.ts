@@ -209,7 +209,7 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
 
   // The place on the earth
 
-  /** Whether a surveyor's system says where the model is. Then it stays there. */
+  /** Whether a coordinate reference system says where the model is. Then it stays there. */
   hasValidGCS(): boolean {
     const { varnix } = this;
     if (!varnix.isGeoLocated || varnix.noGcsDefined) return false;

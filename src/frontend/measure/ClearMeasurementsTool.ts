@@ -9,7 +9,7 @@ export class ClearMeasurementsTool extends Tool {
 
   override async run(): Promise<boolean> {
     const { primitiveTool } = ToolServices.toolAdmin;
-    // A measuring tool leaves its results when it begins anew.
+    // A measuring tool leaves its results when it starts again.
     if (primitiveTool?.toolId.startsWith("Measure.")) await primitiveTool.onReinitialize();
     keptMeasurements.clear();
     return true;

@@ -119,7 +119,7 @@ export class MeasureDistanceTool extends PrimitiveTool {
     event.viewport.invalidateDecorations();
   }
 
-  /** Accepts the line, or begins anew. */
+  /** Accepts the line, or starts again. */
   override async onResetButtonUp(event: QoButtonEvent): Promise<EventHandled> {
     if (this.chain.length === 0) {
       await this.onReinitialize();

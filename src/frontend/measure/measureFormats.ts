@@ -16,7 +16,7 @@ export function getFormatterSpecByQuantityType(kindOfQuantityName: string): Form
   return type && AppServices.quantityFormatter.findFormatterSpecByQuantityType(type);
 }
 
-/** Returns the format that people have chosen for a kind of quantity. Ask anew when formats have changed. */
+/** Returns the format that people have chosen for a kind of quantity. Ask again when formats have changed. */
 export async function getFormatterSpecByKoQAndPersistenceUnit(
   kindOfQuantityName: string,
   persistenceUnitName: string,

@@ -55,7 +55,7 @@ export type PropertyEditorParamTypes = (typeof PropertyEditorParamTypes)[keyof t
 
 export interface ButtonGroupEditorParams {
   readonly type: typeof PropertyEditorParamTypes.ButtonGroupData;
-  /** One for each choice, in their order. */
+  /** One button for each choice, in their order. */
   readonly buttons: readonly { readonly iconSpec: string; readonly isEnabledFunction?: () => boolean }[];
 }
 

@@ -34,7 +34,7 @@ export class UiLayoutDataProvider {
     return this.loadedRows;
   }
 
-  /** Asks for the items anew, and has them shown. */
+  /** Asks for the items again, and has them shown. */
   reloadDialogItems(): void {
     this.loaded = this.loadedRows = undefined;
     this.changes.clear();

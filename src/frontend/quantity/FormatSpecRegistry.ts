@@ -52,7 +52,7 @@ export class FormatSpecRegistry {
     bySystem.set(system, entry);
   }
 
-  /** Makes the entries of changed formats anew. Those that have no format any longer, or one that can't be used, go. */
+  /** Makes the entries of changed formats again. Those that have no format any longer, or one that can't be used, go. */
   async rebuild(formatsProvider: FormatsProvider, names: "all" | readonly string[]): Promise<void> {
     for (const name of names === "all" ? [...this.entries.keys()] : names) {
       const byUnit = this.entries.get(name);

@@ -92,7 +92,7 @@ export class QuantityFormatter implements IDisposable {
   /** Raised before specs count as ready. Listeners add the work that has to be finished first. */
   readonly onBeforeFormattingReady = new QoEvent<(collector: FormattingReadyCollector) => void>();
   readonly onFormattingReady = new QoUiEvent();
-  /** Raised when tools should start anew, as they hold values in the units of before. */
+  /** Raised when tools should start again, as they hold values in the units of before. */
   readonly onToolRestartWanted = new QoUiEvent();
 
   readonly quantityTypesRegistry = new Map<QuantityTypeKey, QuantityTypeDefinition>();

@@ -6,7 +6,7 @@ export const ModifyElementSource = {
   Unknown: 0,
   /** People have clicked them. */
   Selected: 1,
-  /** They were selected before the tool began. */
+  /** The elements were selected before the tool began. */
   SelectionSet: 2,
   /** From a box or a line. */
   DragSelect: 3,

@@ -65,7 +65,7 @@ class AttachmentViewport extends Viewport {
     return this.target.viewRect;
   }
 
-  /** Chooses anew what is seen of a part of the view, for an image of a size in pixels. */
+  /** Chooses again what is seen of a part of the view, for an image of a size in pixels. */
   update(part: Range2d, width: number, height: number): void {
     const { view, target } = this;
     this.isUpdating = true;

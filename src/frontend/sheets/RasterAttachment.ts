@@ -63,7 +63,7 @@ export class RasterAttachment extends AttachmentRenderer {
     this.clipVolume = this.clip.isValid ? AppServices.renderSystem.createClipVolume(this.clip) : undefined;
     this.stopListening = followGeometry(this.view.varnix, (changes) => {
       if (!changes.some(({ id }) => this.view.viewsModel(id))) return;
-      // The next frame draws the view anew.
+      // The next frame draws the view again.
       this.imageSize = 0;
       this.invalidate();
     });

@@ -24,7 +24,7 @@ export class GraphicsTimeSlices implements IDisposable {
     (this.channel.port1 as { unref?: () => void }).unref?.();
   }
 
-  /** Runs the job when its turn has come. Smaller priorities go first; they are asked for anew before each slice. */
+  /** Runs the job when its turn has come. Smaller priorities go first; they are asked for again before each slice. */
   run<T>(job: () => T, getPriority: () => number = () => 0): Promise<T> {
     return new Promise<T>((resolve, reject) => {
       const start = () => {

@@ -97,7 +97,7 @@ export class MotionDetail {
     return motion?.timer !== undefined && motion.isTurningFast && motion.modifier > 1 ? fastTurnModifier : 1;
   }
 
-  /** Call this with each frame that draws the viewport's scene anew, once its tiles are chosen. */
+  /** Call this with each frame that draws the viewport's scene again, once its tiles are chosen. */
   noteFrame(viewport: SceneViewport): void {
     const motion = this.motions.get(viewport);
     if (!motion) return;

@@ -306,7 +306,7 @@ export abstract class Tile implements IDisposable {
     this.disposeContents();
   }
 
-  /** Called after the graphics card has lost everything. Tiles that keep no copy of their graphics have them loaded anew. */
+  /** Called after the graphics card has lost everything. Tiles that keep no copy of their graphics have them reloaded. */
   onGraphicsLost(): void {}
 
   /** Frees the tile with everything below it. A load that is under way is given up. */

@@ -196,7 +196,7 @@ export class TileAdmin {
     return this.lruTiles.totalBytes;
   }
 
-  /** Whether there is memory for tiles that no view shows yet: near the limit they would be freed, and loaded again. */
+  /** Whether there is memory for tiles that no view shows yet: near the limit they would be freed, and reloaded. */
   get hasRoomToPreload(): boolean {
     const { maxTotalTileContentBytes: limit } = this;
     return limit === undefined || this.totalTileContentBytes < preloadShare * limit;
@@ -296,7 +296,7 @@ export class TileAdmin {
     tiles.external.ready += statistics.ready;
   }
 
-  /** Notes that a user uses no tiles, before it says anew which it does. */
+  /** Notes that a user uses no tiles, before it says again which it does. */
   clearTilesForUser(user: TileUser): void {
     this.usedTiles.delete(user);
     this.lruTiles.clearUser(user.tileUserId);
@@ -313,7 +313,7 @@ export class TileAdmin {
     else this.usedMarkers.set(user, new Set([marker]));
   }
 
-  /** Notes that a user has marked no tiles, before it marks them anew. */
+  /** Notes that a user has marked no tiles, before it marks them again. */
   clearUsageForUser(user: TileUser): void {
     this.usedMarkers.delete(user);
   }

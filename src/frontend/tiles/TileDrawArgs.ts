@@ -301,8 +301,8 @@ export class TileDrawArgs {
   }
 
   /**
-   * Adds what was collected to the scene, with the appearance of its features reworked by a provider of its own, and
-   * begins to collect anew.
+   * Adds what was collected to the scene, with the appearance of its features reworked by a provider of its own, and begins
+   * to collect again.
    */
   drawGraphicsWith(provider: FeatureAppearanceProvider): void {
     const own = this.appearanceProvider;

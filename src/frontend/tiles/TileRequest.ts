@@ -34,7 +34,7 @@ export class TileRequest {
     this._users = AppServices.tileAdmin.getTileUserSet(user);
   }
 
-  /** Who waits for the tile. Emptied when the users name their tiles anew; without users, the request is cancelled. */
+  /** Who waits for the tile. Emptied when the users name their tiles again; without users, the request is cancelled. */
   get users(): ReadonlyTileUserSet {
     return this._users;
   }

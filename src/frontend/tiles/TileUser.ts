@@ -18,7 +18,7 @@ export interface TileUser extends TileTreeDiscloser {
   /** Differs from that of every other user; see `nextTileUserId`. */
   readonly tileUserId: number;
   readonly varnix: VarnixConnection;
-  /** Called when tiles or trees that the user waits for have been loaded: selects its tiles anew in the next frame. */
+  /** Called when tiles or trees that the user waits for have been loaded: selects its tiles again in the next frame. */
   invalidateScene(): void;
 }
 

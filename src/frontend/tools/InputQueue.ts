@@ -41,7 +41,7 @@ export class InputQueue {
       if (next.ready) await next.ready;
       if (!next.viewport?.isDisposed) await handle(next);
     }
-    // In the same turn as the queue was empty: whoever adds to it now begins anew.
+    // In the same turn as the queue was empty: whoever adds to it now starts again.
     this.processing = undefined;
   }
 }

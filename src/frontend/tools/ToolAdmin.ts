@@ -88,7 +88,7 @@ export class ToolAdmin {
   gridLock = false;
   /** Whether snaps too belong on the plane of the auxiliary coordinate system. */
   acsPlaneSnapLock = false;
-  /** Tells the user interface that something has to be shown anew. Installed by that. */
+  /** Tells the user interface that something has to be shown again. Installed by that. */
   toolSyncUiEventDispatcher: ((syncEventId: string, useImmediateDispatch?: boolean) => void) | undefined;
   /** Opens the list of key-ins, and returns whether it did. Installed by the user interface. */
   showKeyinPalette: (() => boolean) | undefined;
@@ -275,7 +275,7 @@ export class ToolAdmin {
   }
   /** Starts the tool that people go back to. */
   startDefaultTool(): Promise<void> { return this.tools.startDefaultTool(); }
-  /** Begins the primitive tool anew, after what it works on has changed by an undo. */
+  /** Begins the primitive tool again, after what it works on has changed by an undo. */
   restartPrimitiveTool(): Promise<void> { return this.tools.restartPrimitiveTool(); }
   startInputCollector(tool: InputCollector): Promise<void> { return this.tools.startInputCollector(tool); }
   setInputCollector(tool?: InputCollector): Promise<void> { return this.tools.setInputCollector(tool); }
@@ -351,7 +351,7 @@ export class ToolAdmin {
 
   // The user interface
 
-  /** Asks the user interface to show anew what a tool, an event or everything about tools concerns, in its own time. */
+  /** Asks the user interface to show again what a tool, an event or everything about tools concerns, in its own time. */
   dispatchUiSyncEvent(syncEventId?: string, toolId?: string): void { this.toolSyncUiEventDispatcher?.(getSyncId(syncEventId, toolId)); }
   /** As `dispatchUiSyncEvent`, at once. */
   dispatchImmediateUiSyncEvent(syncEventId?: string, toolId?: string): void {

@@ -153,7 +153,7 @@ export class ToolStack {
     if (tool) throw new Error("Default tool must be a subclass of PrimitiveTool");
   }
 
-  /** Begins the primitive tool anew, after what it works on has changed by an undo. */
+  /** Begins the primitive tool again, after what it works on has changed by an undo. */
   async restartPrimitiveTool(): Promise<void> {
     await this.exitViewTool();
     await this.exitInputCollector();

@@ -2,7 +2,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { MessageBoxIconType, MessageBoxType, type MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 import { ToolServices } from "./input/ToolServices.ts";
 
-/** Tells people that the page has to be loaded anew, with the error if they are to see details. */
+/** Tells people that the page has to be reloaded, with the error if they are to see details. */
 export async function alertOfException(exception: unknown, showDetails: boolean): Promise<MessageBoxValue> {
   const { localization, notifications } = ToolServices;
   const block = document.createElement("div");

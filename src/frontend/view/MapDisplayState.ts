@@ -150,11 +150,11 @@ export abstract class MapDisplayState extends ElementState {
     this.replaceMapLayer(mapLayerIndex, layer.clone({ subLayers }));
   }
 
-  /** They are kept in memory only. */
+  /** Changes the user name and password of a layer. They are kept in memory only. */
   changeMapLayerCredentials(mapLayerIndex: MapLayerIndex, userName?: string, password?: string): void {
     const layer = this.mapLayerAtIndex(mapLayerIndex);
     if (!(layer instanceof ImageMapLayerSettings)) return;
-    // A copy: what shows the layer compares the settings, and asks its server anew.
+    // A copy: what shows the layer compares the settings, and asks its server again.
     const changed = layer.clone({});
     changed.setCredentials(userName, password);
     this.replaceMapLayer(mapLayerIndex, changed);

@@ -138,7 +138,7 @@ export class SpatialViewState extends ViewState3d {
     ]);
   }
 
-  /** Marks the references to the models' tile trees as outdated: they are made anew when the view is next drawn. */
+  /** Marks the references to the models' tile trees as outdated: they are made again when the view is next drawn. */
   markModelSelectorChanged(): void {
     this.isSelectorChanged = true;
   }

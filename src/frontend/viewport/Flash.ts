@@ -41,7 +41,7 @@ export class Flash {
     }
   }
 
-  /** Called with each frame. Returns whether the flash has to be drawn anew. */
+  /** Called with each frame. Returns whether the flash has to be drawn again. */
   process(now: number = performance.now()): boolean {
     let isRedrawNeeded = false;
     if (this.currentId !== this.processedId) {

@@ -167,7 +167,7 @@ export class ScreenViewport extends Viewport {
     context.collect([this.view, ...this.getTileTreeRefs(), ...AppServices.viewManager.decorators]);
   }
 
-  /** Forgets what the viewport keeps of a decorator, which then draws anew. */
+  /** Forgets what the viewport keeps of a decorator, which then draws again. */
   invalidateCachedDecorations(decorator: ViewDecorator): void {
     this.decorationsCache.delete(decorator);
     this.invalidateDecorations();

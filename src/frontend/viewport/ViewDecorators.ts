@@ -78,7 +78,7 @@ export class ViewDecorators {
 
   invalidateDecorationsAllViews(): void {}
 
-  /** Forgets what views keep of a decorator, which then draws anew. */
+  /** Forgets what views keep of a decorator, which then draws again. */
   invalidateCachedDecorationsAllViews(_decorator: ViewDecorator): void {}
 
   // What is under the cursor

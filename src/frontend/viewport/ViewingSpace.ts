@@ -23,7 +23,7 @@ const maxDepthRatio = 3000;
 const maxLogDepthRatio = 1e8;
 
 /**
- * Takes points between the world, the unit cube of what a view shows, and the pixels of its viewport. Made anew whenever
+ * Takes points between the world, the unit cube of what a view shows, and the pixels of its viewport. Made again whenever
  * the view has moved. Its volume is as deep as what there is to see, whatever the depth of the view.
  */
 export class ViewingSpace {

@@ -70,8 +70,8 @@ type PixelRequest = Partial<ReadPixelsArgs> & { readonly receiver: PixelReceiver
 type ZoomToOptions = move.ZoomToOptions;
 
 /**
- * Shows a view. Whatever changes it marks what has to be made anew, and asks for a frame; without a change there is
- * none. The first view comes with `changeView`; after changes of the view itself call `synchWithView`.
+ * Shows a view. Whatever changes it marks what has to be made again, and asks for a frame; without a change there is none.
+ * The first view comes with `changeView`; after changes of the view itself call `synchWithView`.
  *
  * This class lists all that a viewport can do, one name a line. Its parts and the functions that it calls do the work.
  */
@@ -400,7 +400,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   set flashedId(id: Id64String | undefined) { this.flash.flashedId = id; }
   /** From 0 to 1. */
   get flashIntensity(): number { return this.flash.intensity; }
-  /** Advances the flash. Returns whether it has to be drawn anew. */
+  /** Advances the flash. Returns whether it has to be drawn again. */
   processFlash(): boolean { return this.flash.process(); }
   /** The names of the effects that are drawn over the finished scene, in this order. */
   get screenSpaceEffects(): readonly string[] { return this.target.screenSpaceEffects; }
@@ -465,17 +465,17 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   renderFrame(): void { this.frames.render(); }
   /** Resolves once everything that the view shows is loaded and drawn, or the viewport disposed. */
   async waitForSceneCompletion(): Promise<void> { await this.frames.waitForCompletion(); }
-  /** Chooses the tiles anew with the next frame. */
+  /** Chooses the tiles again with the next frame. */
   invalidateScene(): void { this.frames.invalidateScene(); }
   /** For changes of what features look like, which may decide whether a model is drawn at all. */
   maybeInvalidateScene(): void { this.invalidateScene(); }
-  /** Says that tiles needn't be chosen anew, whatever has changed. */
+  /** Says that tiles needn't be chosen again, whatever has changed. */
   validateScene(): void { this.frames.validateScene(); }
   /** Shows the tiles that were just chosen with the next frame, without asking for one. */
   onTilesChosen(): void { this.frames.onTilesChosen(); }
   invalidateDecorations(): void { this.frames.invalidateDecorations(); }
   invalidateRenderPlan(): void { this.frames.invalidateRenderPlan(); }
-  /** Sets the view up anew with the next frame. */
+  /** Sets the view up again with the next frame. */
   invalidateController(): void { this.frames.invalidateController(); }
   invalidateHilite(): void { this.frames.invalidateHilite(); }
   /** Shows what a tool is about to do, in place of what it showed before. The viewport disposes of the graphics. */

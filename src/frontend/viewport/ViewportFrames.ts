@@ -23,7 +23,7 @@ interface FrameHooks {
   readonly hasOtherDepth: () => boolean;
 }
 
-/** Draws the frames of a viewport. Each makes anew only what was invalidated since the last one. */
+/** Draws the frames of a viewport. Each makes again only what was invalidated since the last one. */
 export class ViewportFrames {
   /** What about the view has changed since the last frame. */
   readonly changes = new MutableChangeFlags();
@@ -51,7 +51,7 @@ export class ViewportFrames {
     disposeClips(this.viewport.target.animationBranches);
   }
 
-  // What has to be made anew
+  // What has to be made again
 
   invalidateScene(): void {
     this.isSceneValid = false;

@@ -45,7 +45,7 @@ const noFeature: Uint32Pair = { lower: 0, upper: 0 };
 const decorationOverrides = new FeatureOverrides();
 decorationOverrides.ignoreSubCategory = true;
 
-/** What has to be drawn anew. The later ones include what an earlier one draws. */
+/** What has to be drawn again. The later ones include what an earlier one draws. */
 const Staleness = { None: 0, Output: 1, Scene: 2 } as const;
 type Staleness = (typeof Staleness)[keyof typeof Staleness];
 
@@ -59,7 +59,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private readonly drawer: CommandDrawer;
   private compositor: SceneCompositor | undefined;
   private pickBuffer: PickBuffer | undefined;
-  /** Changes when all picks have to be drawn anew. */
+  /** Changes when all picks have to be drawn again. */
   private pickKey = "";
   private pixelOrigins: PixelOrigins | undefined;
   protected plan: RenderPlan = createEmptyRenderPlan();
@@ -309,7 +309,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       const { texture } = picks.buffer.prepare(picks.scene, picks.decorations, picks.frame);
       compositor.showPicks(texture);
     }
-    // A context that was lost on the way leaves half a picture: the next frame starts anew.
+    // A context that was lost on the way leaves half a picture: the next frame starts again.
     if (context.isLost) return;
     this.present(compositor);
     this.system.gpuTimer.endFrame();

@@ -5,7 +5,7 @@ import type { GrowableXYZArrayCache } from "#geometry/arrays/GrowableXYZArrayCac
 export const ClipPlaneContainment = {
   /** All are inside. */
   StronglyInside: 1,
-  /** They lie on both sides, or a quick test can't tell. */
+  /** The points lie on both sides, or a quick test can't tell. */
   Ambiguous: 2,
   /** All are outside, and so is all between them. */
   StronglyOutside: 3,

@@ -4,9 +4,9 @@ import type { PolygonClipper } from "./PolygonClipper.ts";
 
 /** What becomes of the fragments that a step of a clip sequence has made. */
 export const ClipStepAction = {
-  /** They belong to the inside. */
+  /** The fragments belong to the inside. */
   acceptIn: 1,
-  /** They belong to the outside. */
+  /** The fragments belong to the outside. */
   acceptOut: 2,
   /** The next clipper splits them further. */
   passToNextStep: 3,

@@ -29,7 +29,7 @@ export class MomentData {
   /** For principal axes: the total count, length, area or volume. */
   absoluteQuantity: number | undefined = undefined;
 
-  /** Begins anew about an origin, or without one about the next point to come. */
+  /** Starts again about an origin, or without one about the next point to come. */
   clearSums(origin?: XYAndZ): void {
     Matrix4d.createZero(this.sums);
     this.needOrigin = origin === undefined;

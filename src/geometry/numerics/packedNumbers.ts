@@ -20,9 +20,9 @@ export const largestLength: number = 2 ** 30 - 1;
 /**
  * Makes a buffer full of zeros; a `RangeError` when it would be too long.
  *
- * Loops that append have the making of larger buffers within them, and the engine optimizes them fully only when all
- * of it runs now and then. So instead of an `if`, which would hardly ever be true, a length over the limit becomes
- * negative, and the buffer's own constructor refuses it.
+ * Loops that append have the making of larger buffers within them, and the engine optimizes them fully only when all of it
+ * runs now and then. So instead of an `if`, which would rarely be true, a length over the limit becomes negative, and the
+ * buffer's own constructor refuses it.
  */
 export function createBuffer(length: number): Float64Array {
   return new Float64Array(length * Math.sign(largestLength + 1 - length));

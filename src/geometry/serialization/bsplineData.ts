@@ -19,7 +19,7 @@ export interface BSplineCurveData {
   poles: Float64Array | number[][];
   /** The number of coordinates in `poles`: 3, or 4 with the weight. */
   dim: number;
-  /** When they are not in the poles. */
+  /** The weights of the poles, if the poles don't include them. */
   weights?: Float64Array | number[];
   params: BSplineParams;
 }

@@ -234,7 +234,7 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
 
   // Strokes
 
-  /** The curve as a polyline at equal steps of its fraction. It is made anew at each call. */
+  /** The curve as a polyline at equal steps of its fraction. It is made again at each call. */
   get activeStrokes(): LineString3d {
     const strokes = LineString3d.create();
     this.emitStrokes(strokes);

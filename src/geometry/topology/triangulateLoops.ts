@@ -499,7 +499,7 @@ class TriangulationSweep {
       this.chainSide[right] = this.secondChainSide[left];
       this.secondChain[left] = -1;
     } else {
-      // The vertex sees the last one of the chain: one side begins anew with the edge between them.
+      // The vertex sees the last one of the chain: one side starts again with the edge between them.
       const top = this.linkVertex[chain];
       this.chain[right] = side === Side.Left ? chain : this.addLink(top, -1);
       this.chainSide[right] = Side.Left;

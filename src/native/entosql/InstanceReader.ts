@@ -14,7 +14,7 @@ interface InstanceQuery {
   readonly names: readonly string[];
 }
 
-/** Keyed by class and `largestBytes`. Classes are made anew when schemas change, and their queries with them. */
+/** Keyed by class and `largestBytes`. Classes are made again when schemas change, and their queries with them. */
 const queries = new WeakMap<ClassModel, Map<number, InstanceQuery>>();
 
 /** Reads whole instances: all properties of the class that an instance is of, whatever class a query asked for. */

@@ -14,7 +14,7 @@ export class Scope {
   readonly sources: Source[] = [];
   /** The columns of the result, which later clauses may call by their names. */
   results: readonly NamedValue[] = [];
-  /** Whether the query reads values of the one around it, and runs anew for each of its rows. */
+  /** Whether the query reads values of the one around it, and runs again for each of its rows. */
   isCorrelated = false;
   private readonly withQueries = new Map<string, WithQuery>();
   readonly parent: Scope | undefined;

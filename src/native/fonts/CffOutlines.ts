@@ -27,7 +27,7 @@ export class CffOutlines {
   private readonly view: DataView;
   private readonly programs: Index;
   private readonly shared: Index;
-  /** One for the whole font, or one for each part of it. */
+  /** One list for the whole font, or one for each part of it. */
   private readonly own: readonly Subroutines[];
   private readonly getPart: (glyph: number) => number;
 

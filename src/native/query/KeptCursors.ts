@@ -25,7 +25,7 @@ export class KeptCursors {
     this.kept.set(key, { cursor, restartToken: request.restartToken, timer });
   }
 
-  /** `undefined` when the rows aren't there any more: they have to be read anew. */
+  /** `undefined` when the rows aren't there any more: they have to be read again. */
   take(request: DbQueryRequest): QueryCursor | undefined {
     return this.takeByKey(keyOf(request, request.limit?.offset ?? 0));
   }

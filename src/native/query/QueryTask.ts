@@ -54,7 +54,7 @@ export class QueryTask {
     } catch (error) {
       this.cpuTime += performance.now() - start;
       this.closeCursor();
-      // Abandoned changes end the reads that had seen them; the rows can be read anew.
+      // Abandoned changes end the reads that had seen them; the rows can be read again.
       if (dbResultOf(error) === DbResult.QO_SQLITE_ABORT_ROLLBACK) return undefined;
       this.rows.length = 0;
       return this.respond(this.failure, error instanceof Error ? error.message : String(error));

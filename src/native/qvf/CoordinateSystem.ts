@@ -36,7 +36,7 @@ interface Definition extends CoordinateSystemDefinition {
 const wgs84 = "+proj=longlat +datum=WGS84 +no_defs";
 
 /**
- * Converts between the coordinates of a surveyor's system and longitude, latitude and height on WGS84. They are in
+ * Converts between the coordinates of a coordinate reference system and longitude, latitude and height on WGS84. They are in
  * metres, as models have them, also those of systems that count in feet.
  */
 export class CoordinateSystem {

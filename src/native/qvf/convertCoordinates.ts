@@ -68,7 +68,7 @@ function findConverter(datum: GeoDatum): Converter | GeoCoordStatus {
   return CoordinateSystem.find(datum) ?? GeoCoordStatus.NoDatumConverter;
 }
 
-/** Finds a converter for the surveyor's system of the model, or else for its place on the earth. */
+/** Finds a converter for the coordinate reference system of the model, or else for its place on the earth. */
 function findModelConverter(connection: SqliteConnection): Converter | GeoCoordStatus {
   const props = readModelProps(connection);
   const system = createSystemConverter(props);
@@ -144,7 +144,7 @@ function createSystemConverter(props: Partial<VarnixProps>): Converter | GeoCoor
 
 /**
  * Returns the place of a model on the earth, which maps and the sun need: the one that somebody has set, or else where its
- * surveyor's system says that it lies.
+ * coordinate reference system says that it lies.
  */
 export function findEcefLocation(props: VarnixProps): EcefLocationProps | undefined {
   const { ecefLocation: stored } = props;
@@ -164,7 +164,10 @@ function isComputed({ xVector, cartographicOrigin }: EcefLocationProps): boolean
   return xVector !== undefined && cartographicOrigin === undefined;
 }
 
-/** Whether a change of a model gives it another surveyor's system, and still has the place that was computed by the last one. */
+/**
+ * Whether a change of a model gives it another coordinate reference system, and still has the place that was computed by the
+ * last one.
+ */
 export function hasPlaceOfLastSystem(last: VarnixProps, changed: Partial<VarnixProps>): boolean {
   const { ecefLocation: place, geographicCoordinateSystem: system } = last;
   const { geographicCoordinateSystem, ecefLocation = place } = changed;
@@ -175,7 +178,10 @@ export function hasPlaceOfLastSystem(last: VarnixProps, changed: Partial<VarnixP
   );
 }
 
-/** Says what is wrong with a surveyor's system that gives a model no place on the earth: no map shows the model then. */
+/**
+ * Says what is wrong with a coordinate reference system that gives a model no place on the earth: no map shows the model
+ * then.
+ */
 export function explainMissingLocation(props: VarnixProps): string {
   const { geographicCoordinateSystem, globalOrigin } = props;
   const { id, epsg } = geographicCoordinateSystem?.horizontalCRS ?? {};
@@ -193,7 +199,7 @@ export function explainMissingLocation(props: VarnixProps): string {
   );
 }
 
-/** `undefined` when the surveyor's system doesn't say where `center` lies. */
+/** `undefined` when the coordinate reference system doesn't say where `center` lies. */
 function computeEcefLocation(converter: Converter, center: Point3d): EcefLocation | undefined {
   const find = (dx: number, dy: number) => {
     const place = converter.toGeographic({ x: center.x + dx, y: center.y + dy, z: 0 });

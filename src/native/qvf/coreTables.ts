@@ -16,8 +16,8 @@ export function addLaterTables(connection: SqliteConnection): void {
 }
 
 /**
- * They keep the boxes of the spatial index in step with those of the elements. Its other columns are only there for earlier
- * versions: to change one of them costs as much as to move the box.
+ * Triggers that keep the boxes of the spatial index in step with those of the elements. Its other columns are only there for
+ * earlier versions: to change one of them costs as much as to move the box.
  */
 const triggers = `CREATE TRIGGER sp_ins AFTER INSERT ON fundo_GeometricElement3d WHEN new.Low_X IS NOT NULL BEGIN
   INSERT INTO qvf_Spatial(Id,x0,x1,y0,y1,z0,z1) VALUES(new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z); END;
@@ -28,7 +28,7 @@ CREATE TRIGGER sp_upd AFTER UPDATE OF Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z ON 
 
 const spatialTable = "CREATE VIRTUAL TABLE qvf_Spatial USING rtree(Id, x0,x1, y0,y1, z0,z1, +ModelId, +CategoryId)";
 
-/** Makes the spatial index anew within the current transaction. All that it says follows from the elements. */
+/** Makes the spatial index again within the current transaction. All that it says follows from the elements. */
 export function rebuildSpatialIndex(connection: SqliteConnection): void {
   connection.clearStatements();
   connection.execute(`DROP TABLE qvf_Spatial; ${spatialTable};

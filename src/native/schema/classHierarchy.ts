@@ -1,8 +1,6 @@
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
-/**
- * Writes anew which class derives from which, itself and mixins included. Call this whenever the classes have changed.
- */
+/** Writes again which class derives from which, itself and mixins included. Call this whenever the classes have changed. */
 export function rebuildClassHierarchy(connection: SqliteConnection): void {
   connection.write("DELETE FROM ento_cache_ClassHierarchy");
   connection.write(`INSERT INTO ento_cache_ClassHierarchy(ClassId,BaseClassId)

@@ -60,7 +60,7 @@ export class SqliteConnection {
   transactionStart = 0;
   /** Called when statements that are being read have to be finished: before tables change or the file closes. */
   readonly openReads = new Set<() => void>();
-  /** Makes the derived tables of the file anew within the transaction, when a write finds one damaged. */
+  /** Makes the derived tables of the file again within the transaction, when a write finds one damaged. */
   repair: (() => void) | undefined;
   private readonly statements = new Map<string, StatementSync>();
   private lastError = "";
@@ -460,7 +460,7 @@ function isWritable(path: string): boolean {
 
 /** Ends the use of a log. That needs a connection without open statements, and no other connection. */
 function removeLog(path: string): void {
-  // SQLite would make a file that was deleted meanwhile anew.
+  // SQLite would make a file that was deleted meanwhile again.
   if (!existsSync(path)) return;
   const db = new DatabaseSync(path, { timeout: 0 });
   try {

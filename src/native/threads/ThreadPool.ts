@@ -13,7 +13,7 @@ const logCategory = "VarnixNative.Threads";
 /** In MB: what the heap of a thread may grow to when it meets large elements. Most need a tenth of it. */
 export const largeHeap = Math.min(Math.max(Math.round(totalmem() / 2 ** 20 / 8), 256), 2000);
 
-/** Threads without work for this long end, in milliseconds: each takes 20 to 50 MB. The next task starts one anew. */
+/** Threads without work for this long end, in milliseconds: each takes 20 to 50 MB. The next task starts one again. */
 const restDelay = 30_000;
 
 /** Tasks from this priority on are for idle threads: they begin while most of the threads have nothing to do. */
@@ -229,7 +229,7 @@ interface ThreadRole {
   readonly onFailedStart: (error: Error) => void;
 }
 
-/** One thread, which can be started anew after a rest, or when it broke. */
+/** One thread, which can be started again after a rest, or when it broke. */
 class Thread {
   private readonly options: ThreadPoolOptions;
   private readonly role: ThreadRole;

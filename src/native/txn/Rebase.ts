@@ -248,7 +248,7 @@ export class Rebase {
           );
         // Others have related the same two elements in the same way.
         const isSameLink = conflict.tableName === "fundo_ElementLink" && conflict.cause === DbConflictCause.Constraint;
-        // What others have written to an element stays. What drives it is followed anew.
+        // What others have written to an element stays. What drives it is followed again.
         const isFollowing = conflict.cause === DbConflictCause.Data && this.isFollowing(cursor);
         return isSameLink || isFollowing ? DbConflictResolution.Skip : undefined;
       },

@@ -61,7 +61,7 @@ export class TxnStore {
     return typeof id === "bigint" ? { id, isReversed: isReversed !== 0n } : undefined;
   }
 
-  /** Whether there are some that are not reversed. */
+  /** Whether there are transactions that are not reversed. */
   get hasAny(): boolean {
     return this.connection.readRow("SELECT 1 FROM qvf_Txn WHERE Reversed=0 LIMIT 1") !== undefined;
   }

@@ -45,7 +45,7 @@ export function tryChangeset(path: string, { changeset, ...history }: ChangesetT
 /** Applies the changesets that a copy of the model lacks. */
 export function bringForward(file: EntoFile, txns: Txns, { earlier, isNew }: EarlierHistory): Changesets {
   const { connection } = file;
-  // After a power failure, the copy is made anew.
+  // After a power failure, the copy is made again.
   connection.execute("PRAGMA synchronous=OFF");
   if (isNew) {
     addLaterTables(connection);

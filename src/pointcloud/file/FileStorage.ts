@@ -29,7 +29,7 @@ export class FileStorage {
 
   async close(): Promise<void> {}
 
-  /** Logs what was read so far, and counts anew if `clear` is set. */
+  /** Logs what was read so far, and counts again if `clear` is set. */
   printStatistics(_clear: boolean): void {}
 }
 

@@ -13,7 +13,7 @@ export class CloudPoint {
   weight = 0;
   selected = false;
   attributes: readonly PointAttribute[] | undefined;
-  /** One for each attribute. */
+  /** One value for each attribute. */
   values: AttributeValue[] | undefined;
 
   static createWithAttributes(attributes: readonly PointAttribute[] | undefined): CloudPoint {

@@ -7,7 +7,7 @@ const dialogId = "lumaro:reload";
 /** Raised by the build's code for lazy imports. The import fails too, but its caller can't know why. */
 const importFailure = "vite:preloadError";
 
-/** Offers to load the page anew when code can't be loaded any more: an update may have replaced it since the page began. */
+/** Offers to load the page again when code can't be loaded any more: an update may have replaced it since the page began. */
 export function offerReloadWhenOutdated(): void {
   window.addEventListener(importFailure, offerReload);
 }

@@ -40,7 +40,7 @@ export function ModelGrid({ varnixs, label, onEndReached, children }: ModelGridP
       if (range && range.endIndex >= count - 3) onEndReached();
     },
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the rows keep their places until they are asked for anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the rows keep their places until they are asked for again
   useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight]);
   return (
     <div ref={scroller} className="model-scroller">

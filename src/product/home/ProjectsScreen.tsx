@@ -39,7 +39,7 @@ function Projects() {
 const retryMs = 30_000;
 
 /**
- * Loads the lists as soon as they can be, and anew when people sign in, or the network comes or goes. What others have
+ * Loads the lists as soon as they can be, and again when people sign in, or the network comes or goes. What others have
  * shared meanwhile is there when people come back to the window.
  */
 function useLists(areLocalModelsKnown: boolean): void {

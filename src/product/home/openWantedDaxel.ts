@@ -10,7 +10,7 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { showHome } from "./showHome.ts";
 import { text } from "./texts.ts";
 
-/** The browser forgets it with the window: a page that is loaded anew stays where people have gone since. */
+/** The browser forgets it with the window: a page that is reloaded stays where people have gone since. */
 const openedKey = "lumaro:openedDaxel";
 let wanted: string | undefined;
 

@@ -238,7 +238,7 @@ async function chooseAnyProject(): Promise<void> {
   if (items.length > 0 && !DaxelService.daxel) await DaxelService.setDaxel(toDaxel(items[0]));
 }
 
-/** Brings the list of projects up to date. One of several pages has to begin anew. */
+/** Brings the list of projects up to date. One of several pages has to start again. */
 async function refreshProjects(): Promise<void> {
   if (daxelList.state.lastRequestedPage > 0) daxelList.refetch();
   else await daxelList.refresh();

@@ -53,7 +53,7 @@ function applyChange(view: HostView, change: Change): HostView {
   return { ...view, ...(typeof change === "function" ? change(view) : change) };
 }
 
-/** Starts anew what doesn't answer. */
+/** Starts again what doesn't answer. */
 export function reload({ isBackendSilent }: HostView): void {
   if (isBackendSilent) void callRoot.restartProfile({ requestType: "silence" });
   else location.reload();

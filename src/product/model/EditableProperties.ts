@@ -57,7 +57,7 @@ export class EditableProperties extends PresentationPropertyDataProvider {
     if (!target || !isPrimitiveValue(value)) throw new Error(`${property.displayLabel} can't be changed here`);
     const changes = target.ids.map((id) => ({ id, [target.name]: value.value ?? null }));
     const { keys } = this;
-    // It shows anew whether it is still locked.
+    // It shows again whether it is still locked.
     forgetLockedElement(target.label);
     try {
       await this.updateElements(this.varnix.key, changes);

@@ -92,7 +92,7 @@ export const DaxelService = {
     LumaroIpcApp.callRoot.flushStorageData().catch((error: unknown) => Logger.logError(category, error));
   },
 
-  /** Reads the chosen project anew. It is given up when it was deleted. */
+  /** Reads the chosen project again. It is given up when it was deleted. */
   async tryFetchingDaxel(daxelId: string): Promise<void> {
     const isChosen = () => DaxelService.daxel?.daxelId === daxelId;
     const api = getCloudClients()?.api;

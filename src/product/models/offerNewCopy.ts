@@ -7,7 +7,7 @@ import { deleteBriefcase } from "./deleteBriefcase.ts";
 
 /**
  * Asks people whether the local copy of a model may go that is too damaged to be opened. `error` says why it can't be.
- * Returns whether the copy is gone, so that the model can be downloaded anew.
+ * Returns whether the copy is gone, so that the model can be downloaded again.
  */
 export async function offerNewCopy({ id, name }: VarnixRecord, error: unknown): Promise<boolean> {
   const { QO_SQLITE_CORRUPT, QO_SQLITE_NOTADB } = DbResult;

@@ -1,6 +1,6 @@
 import { isRecord } from "#core/json/isRecord.ts";
 
-/** What the page has open, so that it opens it again after it was loaded anew. */
+/** What the page has open, so that it opens it again after it was reloaded. */
 export interface OpenModelRecord {
   /** As people know it. */
   readonly name: string;

@@ -11,8 +11,8 @@ export function isSample(connection: VarnixConnection | undefined): boolean {
 }
 
 /**
- * Opens the building that comes with the host, unless it is open. One that could only be viewed is opened anew: people may be
- * able to change it now. It needs neither a network nor a user.
+ * Opens the building that comes with the host, unless it is open. One that could only be viewed is opened again: people may
+ * be able to change it now. It needs neither a network nor a user.
  */
 export async function openSample(): Promise<void> {
   const connection = UiFramework.getVarnixConnection();

@@ -23,7 +23,7 @@ export async function openSharedModel(varnix: VarnixRecord): Promise<boolean> {
       varnixId: id,
       daxelId,
       upgradeSchemas: true,
-      // One that could only be viewed is opened anew: people may be able to change it now.
+      // One that could only be viewed is opened again: people may be able to change it now.
       reuseIfOpen: !UiFramework.getVarnixConnection()?.isReadonly,
       downloadProps: { progressCallback: (progress) => update({ progress, onCancel }) },
     });

@@ -11,7 +11,7 @@ const category = LogCategory.Frontend;
 export interface PendingChanges {
   /** Whether there are changes that others don't have. */
   readonly hasLocalChanges: boolean;
-  /** Whether there are some that can be undone. */
+  /** Whether there are changes that can be undone. */
   readonly hasSessionChanges: boolean;
 }
 

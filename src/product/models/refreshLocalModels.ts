@@ -2,7 +2,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 
-/** Reads anew what is on this computer of shared models. */
+/** Reads again what is on this computer of shared models. */
 export async function refreshLocalModels(): Promise<void> {
   const { callRoot, ipcCall } = LumaroIpcApp;
   try {

@@ -4,7 +4,7 @@ import { openBriefcase } from "./openBriefcase.ts";
 import { forgetOpenModel, readOpenModelRecord } from "./openModelRecord.ts";
 import { runOpening } from "./useOpening.ts";
 
-/** Opens the model again that the page had open before it was loaded anew. */
+/** Opens the model again that the page had open before it was reloaded. */
 export function reopenModel(): void {
   const record = readOpenModelRecord();
   if (!record) return;

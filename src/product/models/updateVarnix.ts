@@ -37,7 +37,7 @@ export function checkVarnixProps(
   translate: (key: `editVarnix.${"nameRequired" | "descriptionTooLong"}`, options?: { readonly max: number }) => string,
 ): VarnixUpdateProps {
   const max = VARNIX_DESCRIPTION_MAX_LENGTH;
-  // Made anew each time: the messages are in the language of the moment.
+  // Made again each time: the messages are in the language of the moment.
   const schema = v.object({
     name: v.pipe(v.string(), v.trim(), v.minLength(1, translate("editVarnix.nameRequired"))),
     description: v.pipe(v.string(), v.trim(), v.maxLength(max, translate("editVarnix.descriptionTooLong", { max }))),

@@ -32,7 +32,7 @@ const system = "";
 /** What was chosen when the page first asked. Only a restart makes another choice count. */
 let languageInUse: string | undefined;
 
-/** The language of the user interface. It changes when the window opens anew. */
+/** The language of the user interface. It changes when the window opens again. */
 export function LanguageSetting() {
   const [chosen, setChosen] = useState<string>();
   const [choices] = useState(listLanguages);

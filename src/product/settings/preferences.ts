@@ -39,7 +39,7 @@ export function savePreference(name: string, value: unknown): void {
   LumaroIpcApp.callRoot.saveUserPreferences({ [name]: value }).catch(UnexpectedErrors.handle);
 }
 
-/** Returns what the window began with, and what has changed since then: the page may have been loaded anew. */
+/** Returns what the window began with, and what has changed since then: the page may have been reloaded. */
 export function readWindowSettings(): WindowSettings {
   return { ...getHostBridge()._rootProcess.initOptions.windowSettings, ...readChanges() };
 }

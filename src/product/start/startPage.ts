@@ -12,7 +12,9 @@ import { followSharedUnits } from "#product/settings/sharedUnits.ts";
 import { isAtHome } from "#product/state/isAtHome.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 
-/** Begins to follow who is signed in and whether there is a network, and goes on where the page was before it was loaded anew. */
+/**
+ * Begins to follow who is signed in and whether there is a network, and goes on where the page was before it was reloaded.
+ */
 export function startPage(): void {
   offerReloadWhenOutdated();
   followConnectivity();
@@ -26,7 +28,7 @@ export function startPage(): void {
   followWantedDaxel();
   followOpenModel();
   reopenModel();
-  // People who have left a model don't want it back when the page is loaded anew.
+  // People who have left a model don't want it back when the page is reloaded.
   addEventListener("pagehide", () => {
     if (isAtHome()) forgetOpenModel();
   });

@@ -24,7 +24,7 @@ export interface SidebarState {
   readonly sidebarItems: readonly (SidebarItem & { readonly group: string })[];
   /** Takes the place of a button with the same id. */
   readonly addSidebarButton: (item: SidebarItem, group: string) => void;
-  /** One that becomes active takes that from the one before. */
+  /** When a button becomes active, the one before it no longer is. */
   readonly updateSidebarButton: (change: Pick<SidebarItem, "id" | "isActive">, group: string) => void;
   /** Does what a click on the button does. */
   readonly activateSidebarButton: (id: string) => Promise<void>;

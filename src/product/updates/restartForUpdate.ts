@@ -11,7 +11,7 @@ const { callRoot } = LumaroIpcApp;
 /** What the update is of. */
 export type UpdateType = "lumaro" | "app";
 
-/** Starts the host anew with its updates, unless an app refuses because of unsaved work. Never rejects. */
+/** Starts the host again with its updates, unless an app refuses because of unsaved work. Never rejects. */
 export async function restartForUpdate(updateType: UpdateType): Promise<void> {
   Logger.logTrace(LogCategory.Frontend, "Restart requested for downloaded Lumaro update.");
   try {

@@ -101,7 +101,7 @@ function useScreens(contents: ModelContents | undefined): void {
   useEffect(followWorkspace, []);
   const connection = useActiveVarnixConnection();
   const showWorkspace = useRef(() => {});
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each model that opens begins anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each model that opens starts again
   useEffect(() => {
     showWorkspace.current = prepareWorkspace();
   }, [connection]);

@@ -9,7 +9,8 @@ const ofOneProfile = ["Default/Local Storage", "Default/IndexedDB", "window.json
 
 /**
  * Gives a profile that a new major version starts for the first time what people have set in the one before, which keeps its
- * own. Call it under the profile's lock: the earlier version must not write meanwhile. If it fails, the next call begins anew.
+ * own. Call it under the profile's lock: the earlier version must not write meanwhile. If it fails, the next call starts
+ * again.
  */
 export function copyProfileState(folder: string): void {
   if (existsSync(folder)) return;

@@ -45,7 +45,7 @@ export interface FrontendToRootServices {
   onFirstPaint(): void;
 }
 
-/** Handles the calls of the page. The profile may change or end at any time: each call looks at it anew. */
+/** Handles the calls of the page. The profile may change or end at any time: each call looks at it again. */
 export class FrontendToRootHandlers implements FrontendToRootMethods {
   private readonly services: FrontendToRootServices;
 

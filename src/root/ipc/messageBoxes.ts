@@ -18,7 +18,7 @@ export async function showErrorBox(errorTitle: string, errorMessage: string): Pr
   await showMessageBox({ type: "error", title: translateText(errorTitle), message: translateText(errorMessage) });
 }
 
-/** Whether the user agrees to start the profile anew. */
+/** Whether the user agrees to start the profile again. */
 export async function askToRestart(): Promise<boolean> {
   const translate = RootLocalization.safeTranslate;
   const { response } = await showMessageBox({

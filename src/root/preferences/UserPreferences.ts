@@ -31,7 +31,7 @@ let storedValues: JSONFileHandler | undefined;
  * Every environment has a file of its own. A damaged one is set aside with ".bak" after its name.
  */
 export const UserPreferences = {
-  /** Starts anew with the stored values of the environment in force and the schemas of the folder. */
+  /** Starts again with the stored values of the environment in force and the schemas of the folder. */
   initialize(options: UserPreferencesOptions = {}): void {
     definitions = {};
     groups = new Map();

@@ -104,7 +104,7 @@ export const ProfilesHandler = {
     invocation.launchedRenderer = undefined;
   },
 
-  /** Starts backend and window anew, with the same start options. */
+  /** Starts backend and window again, with the same start options. */
   async restartProfile({ requestType = "unknown" }: { requestType?: string } = {}): Promise<void> {
     const invocation = ProfilesHandler.profileBasedInvocation;
     if (!invocation || ProfilesHandler.isRestarting || ProfilesHandler.isTerminating) return;
@@ -148,7 +148,7 @@ export const ProfilesHandler = {
   },
 };
 
-/** Tells the user what has failed, and offers to start anew. Ends the product with an exit code that tells it too. */
+/** Tells the user what has failed, and offers to start again. Ends the product with an exit code that tells it too. */
 async function endAfterFailure(failed: "window" | "backend", isHeadless = false, reason = ""): Promise<void> {
   if (ProfilesHandler.isTerminating) return;
   ProfilesHandler.isTerminating = true;

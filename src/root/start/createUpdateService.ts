@@ -59,7 +59,7 @@ export async function createUpdateService(
   return {
     /** Only now, so that looking for updates takes nothing from the start. */
     async notifyStarted() {
-      // The page says so again when it is loaded anew.
+      // The page says so again when it is reloaded.
       if (!isPackaged() || hasStarted) return;
       hasStarted = true;
       try {

@@ -11,7 +11,7 @@ export interface RollbackInfo {
   readonly latestVersion?: string;
   /** The newest first, with the time of the first start in milliseconds since 1970. */
   readonly versions?: Readonly<Record<string, { readonly dateInstalled?: number }>>;
-  /** They aren't offered again, unless somebody asks for one. */
+  /** Versions that aren't offered again, unless somebody asks for one. */
   readonly blacklistedVersions?: { readonly lumaro?: Readonly<Record<string, true>> };
 }
 

@@ -4,7 +4,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 
-/** A file in the folder of such a plugin. Whoever installs it anew, or another version, gets another folder. */
+/** A file in the folder of such a plugin. Whoever installs it again, or another version, gets another folder. */
 const markName = ".hung";
 
 /** The folders of the plugins that are starting, the one that began first at the front. */

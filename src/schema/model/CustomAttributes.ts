@@ -10,7 +10,7 @@ export interface CustomAttributeContainer {
   readonly schema: Schema;
   /** The custom attributes applied here, without any that are inherited; `undefined` before the first one. */
   readonly customAttributes?: CustomAttributeSet;
-  /** One of the same class is replaced. */
+  /** Adds an attribute, and replaces one of the same class. */
   addCustomAttribute(customAttribute: CustomAttribute): void;
 }
 

@@ -2,8 +2,8 @@ import type { SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import type { SchemaKey } from "#schema/SchemaKey.ts";
 
 /**
- * A reference to an item that may not be loaded yet. Names and comparisons only need the item's key; awaiting it gives
- * the item, which it loads once. A load that fails is tried anew by the next `await`.
+ * A reference to an item that may not be loaded yet. Names and comparisons only need the item's key; awaiting it gives the
+ * item, which it loads once. A load that fails is tried again by the next `await`.
  */
 export class DelayedPromiseWithProps<T> implements PromiseLike<T> {
   readonly key: SchemaItemKey;

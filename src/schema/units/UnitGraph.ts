@@ -48,7 +48,7 @@ export class UnitGraph {
     }
   }
 
-  /** A unit whose addition failed is there too, but without edges: the next addition tries anew. */
+  /** A unit whose addition failed is there too, but without edges: the next addition tries again. */
   private isComplete(fullName: string): boolean {
     const unit = this.graph.node(fullName);
     return unit !== undefined && (this.isIdentity(unit) || this.graph.outEdges(fullName)?.length !== 0);

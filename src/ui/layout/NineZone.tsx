@@ -101,7 +101,7 @@ function Measurer({ ref, dispatch }: MeasurerProps) {
   return <div ref={ref} className="nz-measurer" />;
 }
 
-/** Draws nothing, and nothing anew when the cursor changes. */
+/** Draws nothing, and nothing again when the cursor changes. */
 function Cursor() {
   useCursor();
   return null;

@@ -7,7 +7,7 @@ export const WidgetState = {
   /** It is in no place of the layout. */
   Hidden: 2,
   Floating: 3,
-  /** Its content is made anew when it is opened. */
+  /** Its content is made again when it is opened. */
   Unloaded: 4,
 } as const;
 export type WidgetState = (typeof WidgetState)[keyof typeof WidgetState];

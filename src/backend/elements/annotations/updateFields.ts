@@ -53,7 +53,7 @@ export function createUpdateContext(
   };
 }
 
-/** Computes the text of a field anew. Returns whether it has changed. */
+/** Computes the text of a field again. Returns whether it has changed. */
 export function updateField(field: FieldRun, context: UpdateFieldsContext): boolean {
   if (context.hostElementId !== undefined && field.propertyHost.elementId !== context.hostElementId) return false;
   const text = computeText(field, context) ?? FieldRun.invalidContentIndicator;
@@ -82,7 +82,7 @@ function computeText(field: FieldRun, context: UpdateFieldsContext): string | un
   }
 }
 
-/** Computes all fields of a text anew. Returns whether any has changed. */
+/** Computes all fields of a text again. Returns whether any has changed. */
 export function updateFields(textBlock: TextBlock, context: UpdateFieldsContext): boolean {
   let hasChanged = false;
   for (const { child } of traverseTextBlockComponent(textBlock))

@@ -67,7 +67,7 @@ export class TileRequestMemoizer<Props extends TileRequestProps, Result> {
     throw new RpcPendingResponse(`${this.kind.operationName} is pending`);
   }
 
-  /** The next request begins anew. */
+  /** The next request starts again. */
   deleteMemoized(props: Props): void {
     this.requests.delete(this.kind.makeKey(props));
   }

@@ -41,7 +41,7 @@ export function writeOrder({ context, sorting }: RequestedContent, source: Conte
     if (!isOwn)
       joins = entoSql`${joins} LEFT JOIN ${writeClass(owner)} ${alias} ON ${alias}.EntoInstanceId=this.EntoInstanceId`;
     const value = writeSortValue(alias, property, context.locale);
-    // A class that declares the property anew may have it in another field.
+    // A class that declares the property again may have it in another field.
     const isForAll = all.every((entoClass) => classes.includes(entoClass) || !entoClass.is(owner));
     return isForAll ? value : entoSql`CASE WHEN ${writeExactClassTest(entoSql`this`, classes)} THEN ${value} END`;
   });
@@ -50,7 +50,7 @@ export function writeOrder({ context, sorting }: RequestedContent, source: Conte
   return { joins, terms: entoSql`${value} COLLATE NOCASE ${order} NULLS LAST` };
 }
 
-/** Where some classes have a property from. */
+/** The class that some classes inherit a property from. */
 interface PropertyOwner {
   readonly owner: SchemaViewClass;
   readonly property: SchemaViewProperty;

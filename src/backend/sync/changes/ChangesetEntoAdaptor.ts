@@ -169,5 +169,5 @@ export class ChangesetEntoAdaptor implements Disposable {
   }
 }
 
-/** They lead to what all records share. */
+/** These names lead to what all records share. */
 const reservedNames = new Set(["__proto__", "constructor", "prototype"]);

@@ -88,7 +88,7 @@ export class LocalHub {
   constructor(rootDir: string, varnixId: GuidString, user: string) {
     if (!existsSync(rootDir)) throw new VarnixError(VarnixStatus.NotFound, `The hub has no model ${varnixId}`);
     this.fileId = findFileId(rootDir);
-    // A new file would begin the history anew, and give out ids again.
+    // A new file would begin another history, and give out the same ids again.
     if (this.fileId === undefined)
       throw new VarnixError(DbResult.QO_SQLITE_CANTOPEN, `The hub's records of model ${varnixId} are missing`);
     this.varnixId = varnixId;
@@ -388,7 +388,7 @@ export class LocalHub {
         return index;
       });
     } catch (error) {
-      // Another one came first: this one will be made anew.
+      // Another one came first: this one will be made again.
       if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) this.files.delete(id);
       throw error;
     }

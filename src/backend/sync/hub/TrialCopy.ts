@@ -27,8 +27,8 @@ const outerFailures = new Set<number>([
 const trials = new Map<string, Promise<unknown>>();
 
 /**
- * A copy of the model on which the hub tries each changeset before anybody gets it: one that can't be applied would keep everybody
- * from getting the later ones, for good. It is made anew whenever something is wrong with it.
+ * A copy of the model on which the hub tries each changeset before anybody gets it: one that can't be applied would keep
+ * everybody from getting the later ones, for good. It is made again whenever something is wrong with it.
  */
 export class TrialCopy {
   private readonly hub: LocalHub;

@@ -63,7 +63,7 @@ export class Team {
   private serial = 0;
   /** Happens before or after one of the next calls of the hub. */
   private accident: { calls: number; readonly isBefore: boolean; readonly happen: () => void } | undefined;
-  /** Whether they have waited for each other for long. */
+  /** Whether people have waited for each other for long. */
   private isStuck = false;
   /** Whether the process that is at work was killed. */
   private isDead = false;

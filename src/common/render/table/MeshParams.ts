@@ -53,6 +53,6 @@ export interface MeshParams {
   readonly auxChannels?: AuxChannelTable;
   /** Ties the mesh to the tile that it comes from. */
   readonly tileData?: unknown;
-  /** Whether the mesh is made anew after the graphics card has lost it: then no copy is kept of what is there. */
+  /** Whether the mesh is made again after the graphics card has lost it: then no copy is kept of what is there. */
   readonly isReloaded?: boolean;
 }

@@ -16,7 +16,7 @@ export interface PolylineParams {
   /** In pixels. */
   readonly weight: number;
   readonly linePixels: LinePixels;
-  /** For each vertex its distance along its line. Without them patterns begin anew with each segment. */
+  /** For each vertex its distance along its line. Without them patterns start again with each segment. */
   readonly cumulativeDistances?: Float32Array<ArrayBuffer>;
   /** As in `MeshParams`. */
   readonly isReloaded?: boolean;

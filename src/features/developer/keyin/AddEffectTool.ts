@@ -33,12 +33,12 @@ export abstract class AddEffectTool extends Tool {
   }
 }
 
-/** Draws the views anew that show an effect, after its settings have changed. */
+/** Draws the views again that show an effect, after its settings have changed. */
 export function refreshViewportsForEffect(effectName: string): void {
   const name = getEffectName(effectName);
   for (const viewport of AppServices.viewManager) {
     const { screenSpaceEffects: names } = viewport;
-    // The next frame applies them anew.
+    // The next frame applies them again.
     if (names.includes(name)) viewport.screenSpaceEffects = names;
   }
 }

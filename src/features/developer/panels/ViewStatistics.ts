@@ -28,7 +28,7 @@ type Source = keyof typeof sources;
 
 const tileCounts = ["selected", "ready", "requested", "trees"] as const;
 
-/** Fills an element of the page with frames, tiles and memory of a view. Looks anew each second while it is seen. */
+/** Fills an element of the page with frames, tiles and memory of a view. Looks again each second while it is seen. */
 export class ViewStatistics implements IDisposable {
   private readonly viewport: Viewport;
   private readonly content: HTMLElement;

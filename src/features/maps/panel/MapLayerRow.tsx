@@ -12,7 +12,7 @@ import { Slider } from "#ui/kit/input/Slider.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 
-/** They draw one of a service's layers at a time. */
+/** Formats that draw one of a service's layers at a time. */
 const singleLayerFormats: readonly string[] = ["WMTS", "ArcGISFeature", "OgcApiFeatures"];
 
 interface MapLayerRowProps {

@@ -1,7 +1,7 @@
 import { useEffect, useReducer } from "react";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 
-/** Draws a component anew when the viewport shows another view, or its style changes. */
+/** Draws a component again when the viewport shows another view, or its style changes. */
 export function useMapDisplay(viewport: ScreenViewport | undefined): void {
   const [, update] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {

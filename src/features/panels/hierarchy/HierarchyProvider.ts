@@ -11,7 +11,7 @@ export interface GetHierarchyNodesProps {
   readonly instanceFilter?: GenericInstanceFilter;
   /** How many nodes the level may have; as many as the model access allows unless this says otherwise. */
   readonly hierarchyLevelSizeLimit?: number | "unbounded";
-  /** Reads the level anew. */
+  /** Reads the level again. */
   readonly ignoreCache?: boolean;
 }
 

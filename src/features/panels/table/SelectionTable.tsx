@@ -157,7 +157,7 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
         </div>
       )}
       <Table
-        // Other columns begin anew: without a filter, by name.
+        // Other columns start again: without a filter, by name.
         key={getNumber(columns)}
         aria-label={translate("table.selected")}
         className="selection-table"

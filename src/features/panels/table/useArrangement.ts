@@ -39,7 +39,7 @@ export function useArrangement({ owner, keys, columns, sort, filter }: UseArrang
   }
   const isFirst = first?.columns === columns;
   useEffect(() => {
-    // Something else was selected: it begins anew.
+    // Something else was selected: it starts again.
     if (first && !isFirst) kept.delete(owner);
   }, [first, isFirst, owner]);
   return { initialState: isFirst ? first?.state : undefined, keep: (state) => kept.set(owner, { keys, state }) };

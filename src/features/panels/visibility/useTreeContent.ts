@@ -11,8 +11,8 @@ import { useModelVersion } from "./sharedCounts.ts";
 export type GetHierarchyProvider = (filtering?: HierarchyFilter) => HierarchyProvider;
 
 /**
- * Returns what a tree has to know of a model before it shows anything; `undefined` until it is loaded. It is loaded again
- * when the model changes, or with another function. What keeps it from being loaded is thrown.
+ * Returns what a tree has to know of a model before it shows anything; `undefined` until it is loaded. It is reloaded when
+ * the model changes, or with another function. What keeps it from being loaded is thrown.
  */
 export function useTreeContent<T>(varnix: VarnixConnection, load: () => Promise<T>): T | undefined {
   const [state, setState] = useState<{ readonly content?: T; readonly failure?: { readonly error: unknown } }>({});

@@ -8,7 +8,7 @@ export interface EntoSchemaProvider {
 }
 
 /**
- * Loads each schema once. A load that fails is tried anew by the next call. Give a function for a model whose schemas may
+ * Loads each schema once. A load that fails is tried again by the next call. Give a function for a model whose schemas may
  * change: it then has another context.
  */
 export function createEntoSchemaProvider(schemaContext: SchemaContext | (() => SchemaContext)): EntoSchemaProvider {

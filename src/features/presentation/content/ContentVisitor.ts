@@ -17,7 +17,7 @@ export interface CompositeValueProps extends ValuePlace {
 }
 
 export interface ArrayValueProps extends CompositeValueProps {
-  /** One for each entry. Related records are maps of their values. */
+  /** One value for each entry. Related records are maps of their values. */
   readonly rawValues: readonly Value[];
   readonly displayValues: readonly DisplayValue[];
 }

@@ -107,7 +107,7 @@ export class ContentDataProvider implements Disposable {
   invalidateCache({ descriptor, descriptorConfiguration, content, size, formatting }: CacheInvalidationProps): void {
     if (descriptor) this.defaultDescriptor.clear();
     if (descriptor || descriptorConfiguration) this.configuredDescriptor.clear();
-    // Most texts are written by the backend, so all come anew with the content.
+    // Most texts are written by the backend, so all come again with the content.
     if (content || size || formatting) this.contentAndSize.clear();
   }
 

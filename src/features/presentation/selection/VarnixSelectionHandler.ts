@@ -124,7 +124,7 @@ export class VarnixSelectionHandler implements Disposable {
       void this.hiliting.add((signal) => this.hilite(selectables, true, signal));
       return;
     }
-    // What was removed may still stand out for something else, so everything is worked out anew.
+    // What was removed may still stand out for something else, so everything is worked out again.
     this.hiliting.cancel();
     if (Selectables.isEmpty(this.current)) this.changeSelectionSet((set) => set.emptyAll());
     else void this.applyCurrentHiliteSet();
@@ -144,7 +144,7 @@ export class VarnixSelectionHandler implements Disposable {
       if (signal.aborted) return;
       parts.push(part);
     }
-    // All at once: views are drawn anew after each change.
+    // All at once: views are drawn again after each change.
     const ids: SelectableIds = {
       models: CompactIdSet.join(parts.map(({ models }) => models)),
       subcategories: CompactIdSet.join(parts.map(({ subCategories }) => subCategories)),

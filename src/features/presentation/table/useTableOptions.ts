@@ -13,7 +13,7 @@ export interface UseTableOptionsResult {
   readonly filter: (fieldsFilterExpression?: string) => void;
 }
 
-/** Holds how people have arranged a table. Other columns begin anew. */
+/** Holds how people have arranged a table. Other columns start again. */
 export function useTableOptions({
   columns,
 }: {

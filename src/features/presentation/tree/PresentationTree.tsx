@@ -69,7 +69,7 @@ export function PresentationTreeRenderer({ nodeLoader, onFilterApplied, ...props
   });
   const filter = useUnreactiveCallback(onFilterClick);
   const clear = useUnreactiveCallback(onClearFilterClick);
-  // Another function would draw all rows anew.
+  // Another function would draw all rows again.
   const renderNode = useCallback(
     (nodeProps: TreeNodeRendererProps) => (
       <PresentationTreeNodeRenderer {...nodeProps} onFilterClick={filter} onClearFilterClick={clear} />

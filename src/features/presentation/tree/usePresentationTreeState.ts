@@ -32,7 +32,7 @@ export interface PresentationTreeState {
   readonly filteringResult?: PresentationTreeFilteringResult | undefined;
 }
 
-/** Holds a tree of the rules engine, and loads it anew after each change of what it shows. */
+/** Holds a tree of the rules engine, and loads it again after each change of what it shows. */
 export function usePresentationTreeState({
   dataProviderProps,
   pageSize,

@@ -47,7 +47,7 @@ export function createPagedListState<Query, Item>(query: Query): PagedListState<
   return { query, items: [], hasMore: true, lastRequestedPage: 0 };
 }
 
-/** Begins a list anew with a query. */
+/** Begins a list again with a query. */
 export function restartPagedQuery<Query, Item>(
   state: PagedListState<Query, Item>,
   query: Query,

@@ -76,7 +76,7 @@ function describe({ id, description, accuracy = 0 }: CoordinateReferenceSystem):
   return text("crs.accuracy", { id, metres: Math.ceil(accuracy) });
 }
 
-/** They are filtered already. */
+/** The options are filtered already. */
 function keep<T>(options: T): T {
   return options;
 }

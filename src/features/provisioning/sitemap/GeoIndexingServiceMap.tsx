@@ -91,7 +91,7 @@ export interface GeoIndexingServiceMapProps
 }
 
 /**
- * The map of a project's site: its boundary, pins, photos and areas. For another project it begins anew, so nothing of the
+ * The map of a project's site: its boundary, pins, photos and areas. For another project it starts again, so nothing of the
  * former one can appear.
  */
 export function GeoIndexingServiceMap(props: GeoIndexingServiceMapProps) {
@@ -331,7 +331,7 @@ function useTheme(siteMap: SiteMap | undefined): void {
   }, [siteMap]);
 }
 
-/** Sends what waits, and loads the layers anew, once the network is back. */
+/** Sends what waits, and reloads the layers, once the network is back. */
 function useReconnection(
   siteMap: SiteMap | undefined,
   isOnline: boolean,

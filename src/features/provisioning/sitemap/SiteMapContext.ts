@@ -11,7 +11,7 @@ export function useSiteMap(): SiteMap {
   return expectDefined(useContext(SiteMapContext), "The controls of a map need one");
 }
 
-/** Reads from the state of the map, and draws anew when that part changes. */
+/** Reads from the state of the map, and draws again when that part changes. */
 export function useMapSelector<T>(select: (state: SiteMapState) => T): T {
   return useStore(useSiteMap().store, select);
 }

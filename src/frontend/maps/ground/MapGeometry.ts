@@ -28,7 +28,7 @@ const mercator = new WebMercatorTilingScheme();
 export class MapGeometry implements BackgroundMapGeometry {
   readonly globeMode: GlobeMode;
   readonly bimElevationBias: number;
-  /** Where the model's surveyor's system is used, in the coordinates of the model. */
+  /** Where the model's coordinate reference system is used, in the coordinates of the model. */
   readonly cartesianRange: Range3d;
   /** In the coordinates of the model. */
   readonly earthEllipsoid: Ellipsoid;

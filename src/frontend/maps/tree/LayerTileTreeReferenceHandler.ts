@@ -4,7 +4,7 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { createMapLayerTreeReference, type MapLayerTreeReference } from "./createMapLayerTreeReference.ts";
 
-/** Keeps the layers of one map in step with its settings. Only those are made anew that changed. */
+/** Keeps the layers of one map in step with its settings. Only those are made again that changed. */
 export class LayerTileTreeReferenceHandler {
   readonly isOverlay: boolean;
   /** The base first if it has pictures, then the other layers from below. Those that can't be shown have an empty place. */

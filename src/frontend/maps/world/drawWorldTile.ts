@@ -123,8 +123,8 @@ function fitIntoTile(middle: number, tileSize: number, halfSize: number): number
 }
 
 /**
- * Draws lines each 10 km, 1 km, 100 m or 10 m, as fits the level, and each tenth one stronger. They are counted anew in each
- * tile of `groundLevel`, as degrees of longitude have other lengths further north.
+ * Draws lines each 10 km, 1 km, 100 m or 10 m, as fits the level, and each tenth one stronger. They are counted again in
+ * each tile of `groundLevel`, as degrees of longitude have other lengths further north.
  */
 function drawGrid(pixels: Pixels, { level, column, row, size }: WorldTile): void {
   pixels.fillStyle = colors.land;

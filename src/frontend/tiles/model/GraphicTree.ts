@@ -47,7 +47,7 @@ class GraphicTile extends Tile {
     return {};
   }
 
-  /** The graphic can't be loaded again. */
+  /** The graphic can't be reloaded. */
   override freeMemory(): void {}
 }
 

@@ -26,7 +26,7 @@ export interface ModelTreeView extends SceneView {
   };
 }
 
-/** What they read of a model. `GeometricModelState` has it. */
+/** What tile trees read of a model. `GeometricModelState` has it. */
 export interface TreeModel {
   readonly id: string;
   readonly is3d: boolean;

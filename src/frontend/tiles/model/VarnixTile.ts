@@ -215,7 +215,7 @@ export class VarnixTile extends Tile {
       response instanceof Uint8Array ? decoder.parse({ data: response, system, isFirst: !this.parent }) : response;
     if (!(tile instanceof ParsedVxtl)) throw new Error("The content of a model's tile is bytes");
     const { isValid, isLeaf, sizeMultiplier } = tile.header;
-    // Others below a first tile wait for it. Those of many trees are hardly ever seen.
+    // Others below a first tile wait for it. Those of many trees are rarely seen.
     if (!this.parent && isValid && !isLeaf && sizeMultiplier === undefined && !this.tree.isOneOfMany) {
       this.takeHeader(tile.header);
       this.isArriving = true;

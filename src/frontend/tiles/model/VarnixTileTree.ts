@@ -244,7 +244,7 @@ export class VarnixTileTree extends TileTree {
     return this.editingState === "dynamic";
   }
 
-  /** Draws each element apart that changes while the scope is open. Afterwards the tree is loaded anew. */
+  /** Draws each element apart that changes while the scope is open. Afterwards the tree is reloaded. */
   enterEditingScope(scope: TreeEditingScope): void {
     this.leaveEditingScope();
     const removeListeners = [

@@ -41,7 +41,7 @@ export interface VxtlGraphicsOptions {
   readonly type?: BatchType;
   /** Handed on to the render system with each mesh. */
   readonly tileData?: unknown;
-  /** Whether the graphics are made anew after the graphics card has lost them. */
+  /** Whether the graphics are made again after the graphics card has lost them. */
   readonly isReloaded?: boolean;
   /** Runs the making of graphics when the page has time for it. At once when absent. */
   readonly schedule?: <T>(makeGraphics: () => T) => Promise<T>;

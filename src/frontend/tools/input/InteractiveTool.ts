@@ -29,7 +29,7 @@ export abstract class InteractiveTool extends SettingsTool {
 
   /** Called when the tool has become the active one. */
   async onPostInstall(): Promise<void> {}
-  /** Begins the tool's work anew. */
+  /** Begins the tool's work again. */
   async onReinitialize(): Promise<void> {}
   /** Called when the tool ends. */
   async onCleanup(): Promise<void> {}
@@ -129,7 +129,7 @@ export abstract class InteractiveTool extends SettingsTool {
 
   // Keys
 
-  /** Shift, Control or Alt went down or up. `Yes` has the tool's drawings made anew. */
+  /** Shift, Control or Alt went down or up. `Yes` has the tool's drawings made again. */
   async onModifierKeyTransition(
     _wentDown: boolean,
     _modifier: QoModifierKeys,

@@ -82,7 +82,7 @@ export abstract class PrimitiveTool extends InteractiveTool {
     await ToolServices.toolAdmin.startDefaultTool();
   }
 
-  /** Begins the tool anew after an undo, or when what it worked on has changed. */
+  /** Begins the tool again after an undo, or when what it worked on has changed. */
   async onRestartTool(): Promise<void> {
     if (!(await ToolServices.tools.create(this.toolId)?.run())) await this.exitTool();
   }

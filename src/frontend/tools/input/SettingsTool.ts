@@ -35,7 +35,7 @@ export abstract class SettingsTool extends Tool {
     ToolServices.toolAdmin.onToolSettingsSync.raiseEvent(this.toolId, items);
   }
 
-  /** Shows the settings anew, for tools whose list of settings has changed. */
+  /** Shows the settings again, for tools whose list of settings has changed. */
   reloadToolSettingsProperties(): void {
     ToolServices.toolAdmin.onToolSettingsReload.raiseEvent(this.toolId);
   }

@@ -332,7 +332,7 @@ export class Ferrix {
     ToolServices.toolAdmin.fillEventFromCursorLocation(event);
     let hit: HitDetail | undefined;
     if (this.isSnapEnabled) {
-      // After the last one, it begins anew with the first.
+      // After the last one, it starts again with the first.
       if (this.aSnapHits?.hits.some(Boolean)) {
         this.aSnapHits.removeCurrentHit();
         response.snapStatus = SnapStatus.NoElements;

@@ -51,7 +51,7 @@ export class DefaultViewTouchTool extends ViewTool implements Animator {
     this.onStart(startEvent);
   }
 
-  /** Begins the gesture, or begins it anew with another number of fingers. */
+  /** Begins the gesture, or begins it again with another number of fingers. */
   onStart(event: QoTouchEvent): void {
     const { viewport } = this;
     this.startPose = viewport.view.savePose();

@@ -22,7 +22,7 @@ export function getStandardRotation(
   const rotation = StandardView.getStandardRotation(id);
   const shown = viewport ?? AppServices.viewManager.selectedView;
   if (useACS && shown) return rotation.multiplyMatrixMatrix(shown.getAuxCoordRotation(), result);
-  // Near the project, its own axes count: those of a surveyor's system are some degrees off north.
+  // Near the project, its own axes count: those of a coordinate reference system are some degrees off north.
   const globe = shown?.viewingGlobe ? (shown.view as ViewState3d).getGlobeRotation() : undefined;
   return globe ? rotation.multiplyMatrixMatrix(globe, result) : rotation.clone(result);
 }

@@ -7,7 +7,7 @@ import type { Camera } from "./Camera.ts";
 import { ContourLines } from "./ContourLines.ts";
 import { ThematicColors } from "./ThematicColors.ts";
 
-/** The colours and lines that plans lay over surfaces. They are made anew only when a plan asks for others. */
+/** The colours and lines that plans lay over surfaces. They are made again only when a plan asks for others. */
 export class PlanColors implements IDisposable {
   private readonly context: GlContext;
   private thematic: ThematicColors | undefined;

@@ -203,7 +203,7 @@ export class SceneCompositor implements IDisposable {
     this.drawer.draw(decorations.getCommands(RenderPass.ViewOverlay), this.toViewFrame(base));
   }
 
-  /** Draws the finished picture anew with a program that reads it. `use` returns false when there is none. */
+  /** Draws the finished picture again with a program that reads it. `use` returns false when there is none. */
   changeOutput(use: (picture: AttachmentTexture) => boolean): void {
     const { gl } = this.context;
     this.detachOutput();
@@ -375,7 +375,7 @@ export class SceneCompositor implements IDisposable {
       if (texture.isUploaded) statistics.addShadowMap(texture.bytesUsed);
   }
 
-  /** Frees all but the scene and the finished picture. What the next frame needs of it is made anew. */
+  /** Frees all but the scene and the finished picture. What the next frame needs of it is made again. */
   private releaseScratch(): void {
     this.joinLineDepths();
     const { sceneColor, sceneDepth, outputColor } = this.buffers;

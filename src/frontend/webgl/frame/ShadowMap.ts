@@ -75,7 +75,7 @@ export class ShadowMap implements IDisposable {
     if (this.drawn) writeEyeToMap(camera, this.drawn.sun, isZeroToOne, result);
   }
 
-  /** Frees the map. The next `update` draws it anew. */
+  /** Frees the map. The next `update` draws it again. */
   release(): void {
     if (this.drawn) this.drawn = { ...this.drawn, scene: undefined };
     this.frameBuffer.release();

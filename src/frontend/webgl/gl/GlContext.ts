@@ -13,9 +13,9 @@ import { Capabilities } from "./Capabilities.ts";
 export type ImageQuality = "sharp" | "smooth" | "rough";
 
 /**
- * A canvas with its WebGL 2 context. Everything on the graphics card goes when the context is lost, as happens when a
- * driver restarts. Once it is back `generation` is higher, and whatever holds GPU objects makes them anew when it is next
- * used: see `GpuResource`.
+ * A canvas with its WebGL 2 context. Everything on the graphics card goes when the context is lost, as happens when a driver
+ * restarts. Once it is back `generation` is higher, and whatever holds GPU objects makes them again when it is next used:
+ * see `GpuResource`.
  */
 export class GlContext implements IDisposable {
   readonly canvas: HTMLCanvasElement;

@@ -31,7 +31,7 @@ export abstract class CachedGeometry implements RenderGeometry {
   /** `undefined` when vertices are drawn one after the other. */
   readonly indices: GpuBuffer | undefined = undefined;
   noDispose = false;
-  /** Whether somebody makes it anew after a lost context: then what is on the graphics card isn't kept here, too. */
+  /** Whether somebody makes it again after a lost context: then what is on the graphics card isn't kept here, too. */
   isReloaded = false;
   private isForgetting = false;
 

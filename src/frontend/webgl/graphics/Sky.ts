@@ -7,7 +7,7 @@ import { Graphic } from "./Graphic.ts";
 import type { RenderCommands } from "./RenderCommands.ts";
 import { Texture } from "./Texture.ts";
 
-/** Fills the view behind the model. It has no place in the world: the compositor draws it for each camera anew. */
+/** Fills the view behind the model. It has no place in the world: the compositor draws it for each camera again. */
 export class Sky extends Graphic {
   readonly gradient: SkyGradient | undefined;
   readonly sphere: TextureHandle | undefined;

@@ -4,9 +4,7 @@ import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { ImageArray, ImageTexture } from "#frontend/webgl/gl/TextureHandle.ts";
 import { Texture } from "./Texture.ts";
 
-/**
- * The largest array. It is sent anew when it grows, and its smaller versions are made again with each new image.
- */
+/** The largest array. It is sent again when it grows, and its smaller versions are made again with each new image. */
 const maxTexels = 2 ** 21;
 /** Larger images stay alone: of these, a surface seldom shows many. */
 const minLayers = 4;

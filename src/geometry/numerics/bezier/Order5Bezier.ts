@@ -45,7 +45,7 @@ export class Order5Bezier {
     return point;
   }
 
-  /** The derivative of that point by u. */
+  /** The derivative by u of what `sumBasisFunctions` returns. */
   sumBasisFunctionDerivatives(u: number, polygon: ArrayLike<number>, n: number, result?: Float64Array): Float64Array {
     const derivative = result && result.length >= n ? result : new Float64Array(n);
     const v = 1 - u;

@@ -62,8 +62,8 @@ export class InstanceIds {
   }
 
   /**
-   * Forgets the last id, which is then looked for anew. Call this when the file becomes another briefcase, or may have
-   * got instances of this one from elsewhere.
+   * Forgets the last id, which is then looked for again. Call this when the file becomes another briefcase, or may have got
+   * instances of this one from elsewhere.
    */
   reset(): void {
     this.last = undefined;

@@ -93,7 +93,7 @@ function surroundingsOf({ connection, fonts }: InstanceStore): GeometrySurroundi
   };
 }
 
-/** Measures the elements anew that show a geometry part. */
+/** Measures the elements again that show a geometry part. */
 export function renewPartUsers(store: InstanceStore, part: bigint): void {
   const id = idFromInteger(part);
   const bytes = new Uint8Array(8);

@@ -95,7 +95,7 @@ export interface Body {
   readonly surface?: Surface;
   /** Whether it is a mesh that says nothing of its edges. Wireframe views show the net of its triangles, see `EdgeParams`. */
   readonly hasNet?: boolean;
-  /** They give it a share of their colours. */
+  /** What lies on the body, and changes its colours. */
   readonly overlays?: readonly BodyOverlay[];
   /** Returns a mesh with all of its facets, however small. */
   getFullShape?(): Shape;

@@ -42,7 +42,7 @@ export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts:
   return { bodies, parts, unreadable };
 }
 
-/** Stands until an entry says anew how all looks: the first thing that it says is the sub-category. */
+/** Stands until an entry says again how all looks: the first thing that it says is the sub-category. */
 const noSubCategory = "";
 
 function toLook(params: GeometryParams): Look {

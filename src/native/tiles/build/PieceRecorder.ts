@@ -11,7 +11,7 @@ export interface PieceRecord {
   readonly elements: Float64Array;
   /** The calls that add the pieces. */
   readonly calls: Float64Array;
-  /** What they add, in units of 8 bytes. */
+  /** What the pieces add, in units of 8 bytes. */
   readonly shapes: SharedArrayBuffer;
   readonly symbologies: readonly Symbology[];
 }

@@ -81,7 +81,7 @@ export interface TileBuilderOptions extends PositionOptions {
 export interface PositionOptions {
   /** Whether positions are 32-bit floats. */
   readonly isUnquantized?: boolean;
-  /** Whether they count from the tree's origin instead of the middle of the tile. */
+  /** Whether positions count from the tree's origin instead of the middle of the tile. */
   readonly isAbsolute?: boolean;
   /** How far whole bodies may reach out of the tile, in metres. */
   readonly margin?: number;

@@ -18,7 +18,7 @@ const logCategory = "VarnixNative.Tiles";
 /** How long a thread waits for others that write, in milliseconds. */
 const lockTimeout = 10_000;
 
-/** After more changed elements, all tiles of a model are made anew. */
+/** After more changed elements, all tiles of a model are made again. */
 const maxChanges = 2000;
 
 /**

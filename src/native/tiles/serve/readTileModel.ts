@@ -269,7 +269,7 @@ function readChanges(connection: SqliteConnection, known: TileModel, isCanceled:
   return { ...known, contentRange: Range3d.toFloat64Array(range), index: index.data, versions };
 }
 
-/** With more changes, all boxes are sorted anew. */
+/** With more changes, all boxes are sorted again. */
 const maxPatched = 5000;
 
 /** Reads which state a model is in, as this connection sees it now. */

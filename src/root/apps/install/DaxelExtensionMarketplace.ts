@@ -200,7 +200,7 @@ async function downloadVersionArchive(url: string, path: string, sha256: string,
       try {
         // The address needs no token, and gets none.
         const response = await fetchFile(url, size > 0 ? { range: `bytes=${size}-` } : {});
-        // The part may be all of it: nothing follows then, and it is loaded anew.
+        // The part may be all of it: nothing follows then, and it is reloaded.
         if (response.status === 416) await rm(part, { force: true });
         if (!response.ok) throw new Error(`The archive can't be downloaded: the server answered ${response.status}`);
         await FileHandlerIO.handleDownloadWithChecksum(response, path, sha256, "sha256", part);

@@ -39,7 +39,7 @@ export async function removeDesktopShortcut(appId: string): Promise<void> {
     await rm(join(getShortcutsDirectory(shortcutType), getShortcutName(appId)), { force: true });
 }
 
-/** Writes those shortcuts anew that installed apps have: another version may make them in another way. Never rejects. */
+/** Writes those shortcuts again that installed apps have: another version may make them in another way. Never rejects. */
 export async function migrateShortcuts(): Promise<void> {
   if (process.platform !== "linux") return;
   Logger.logTrace(LogCategory.Root, "Recreating shortcuts");

@@ -3,7 +3,7 @@ import { calculateProximityScale } from "#ui/kit/foundation/proximity.ts";
 import { Point, Rectangle } from "#ui/kit/foundation/Rectangle.ts";
 import { useProximityOpacitySetting, useSnapWidgetOpacitySetting } from "./useUiVisibility.ts";
 
-/** Fades the toolbars in an area while the pointer is away from them, if people want that. Nothing is drawn anew for it. */
+/** Fades the toolbars in an area while the pointer is away from them, if people want that. Nothing is drawn again for it. */
 export function useProximityOpacity(area: RefObject<HTMLElement | null>): void {
   const isWanted = useProximityOpacitySetting();
   const isSnapping = useSnapWidgetOpacitySetting();

@@ -17,7 +17,7 @@ export class Timer {
     this.onExecute = callback;
   }
 
-  /** Begins anew when it runs already. */
+  /** Starts again when it runs already. */
   start(): void {
     this.stop();
     this.timer = setTimeout(() => {

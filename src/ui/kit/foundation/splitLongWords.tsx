@@ -4,8 +4,8 @@ import type { ReactNode } from "react";
 const longWord = 200;
 
 /**
- * Returns a text to be shown on several lines, in pieces where it has very long words. To end a line within a word, browsers lay
- * out the rest of the word anew: a word of 50,000 letters takes them a minute, and its pieces nothing.
+ * Returns a text to be shown on several lines, in pieces where it has very long words. To end a line within a word, browsers
+ * lay out the rest of the word again: a word of 50,000 letters takes them a minute, and its pieces nothing.
  */
 export function splitLongWords(text: string): ReactNode {
   if (text.length <= longWord || text.split(/\s/).every((word) => word.length <= longWord)) return text;

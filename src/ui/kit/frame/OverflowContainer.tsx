@@ -99,7 +99,7 @@ export function OverflowContainer({
   });
   const view = useOwnWindow();
   const [, measureAgain] = useReducer((count: number) => count + 1, 0);
-  // Items can appear and grow without this container being drawn anew.
+  // Items can appear and grow without this container being drawn again.
   useEffect(() => {
     const container = element.current;
     if (!container) return;

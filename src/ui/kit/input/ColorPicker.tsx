@@ -53,7 +53,7 @@ export function ColorPicker({
   children,
 }: ColorPickerProps) {
   const [{ hsva, source }, setState] = useState({ hsva: toHsva(selectedColor), source: selectedColor });
-  // Another colour from outside begins anew; one that comes back from `onChange` changes nothing.
+  // Another colour from outside starts again; one that comes back from `onChange` changes nothing.
   const current = source.equals(selectedColor) || toColor(hsva).equals(selectedColor) ? hsva : toHsva(selectedColor);
   const { translate } = useTranslation();
   const latest = useRef(current);

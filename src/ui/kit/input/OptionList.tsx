@@ -249,7 +249,7 @@ interface OptionsInViewProps<T>
   readonly children: (index: number, place: OptionPlace) => ReactNode;
 }
 
-/** Draws the options of a long list that are in view, and the active one. Scrolling draws only this anew. */
+/** Draws the options of a long list that are in view, and the active one. Scrolling draws only this again. */
 function OptionsInView<T>({
   options,
   activeIndex,

@@ -41,7 +41,7 @@ export interface RowViewProps<Data> {
   readonly isSelectable: boolean;
   /** Whether a press on the row does something that no control in it does. */
   readonly isPressable: boolean;
-  /** Whether rows stand in by their depth, and have an expander when something is below them. */
+  /** Whether rows are indented by their depth, and have an expander when something is below them. */
   readonly hasAnySubRows: boolean;
   readonly isWatched: boolean;
   readonly intersectionMargin: number;

@@ -68,7 +68,7 @@ export interface TableProps<Data> extends RowSource<Data>, Omit<ComponentPropsWi
   readonly pageSize?: number;
   /** Draws what leads through the pages: a `TablePaginator` when there is only a `pageSize`. */
   readonly paginatorRenderer?: (props: PaginatorRendererProps) => ReactNode;
-  /** Returns the index of the row to scroll to; negative for none. A new function scrolls anew. */
+  /** Returns the index of the row to scroll to; negative for none. A new function scrolls again. */
   readonly scrollToRow?: (page: readonly TableRow<Data>[], data: readonly Data[]) => number;
   readonly isResizable?: boolean;
   /** Whether the next column gives what one takes, or the table grows. */

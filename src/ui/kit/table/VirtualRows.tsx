@@ -25,7 +25,7 @@ export interface VirtualRowsProps {
   readonly count: number;
   /** In pixels: that of the header, and of rows that aren't measured yet. */
   readonly rowHeight: number;
-  /** A new object scrolls anew. */
+  /** A new object scrolls again. */
   readonly scrollTo?: { readonly index: number };
   /** Moves the focus by keys among the rows that are drawn. */
   readonly onKeyDown: (event: KeyboardEvent<HTMLElement>) => void;
@@ -34,7 +34,7 @@ export interface VirtualRowsProps {
   readonly children: (index: number, place: RowPlace) => ReactNode;
 }
 
-/** The rows of a long table that are in view. Scrolling draws only this anew. */
+/** The rows of a long table that are in view. Scrolling draws only this again. */
 export function VirtualRows({ count, rowHeight, scrollTo, onKeyDown, onMouseDown, ref, children }: VirtualRowsProps) {
   // The row with the focus stays, however far it is scrolled away.
   const [focusedIndex, setFocusedIndex] = useState<number>();

@@ -13,7 +13,7 @@ interface RowActionsOptions<Data> {
   readonly isMultiple: boolean;
 }
 
-/** Returns what people do with rows. It stays the same object, so that rows are only drawn anew when they change. */
+/** Returns what people do with rows. It stays the same object, so that rows are only drawn again when they change. */
 export function useRowActions<Data>(
   { isRowDisabled, isSelectable = false, onSelect, onRowClick, onRowInViewport, onBottomReached }: TableProps<Data>,
   { state, setState, instance, isMultiple }: RowActionsOptions<Data>,

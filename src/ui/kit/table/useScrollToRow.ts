@@ -14,8 +14,8 @@ export interface ScrollToRowOptions<Data> {
 }
 
 /**
- * Finds the row that the owner of a table wants to see: anew for each new `scrollToRow`, not when the data change.
- * Without virtualization the row is scrolled to by itself, with it `scrollToIndex` is for the virtualizer.
+ * Finds the row that the owner of a table wants to see: again for each new `scrollToRow`, not when the data change. Without
+ * virtualization the row is scrolled to by itself, with it `scrollToIndex` is for the virtualizer.
  */
 export function useScrollToRow<Data>({
   data,

@@ -30,7 +30,7 @@ export function FallbackStyles({ root }: { readonly root: HTMLElement }) {
   return null;
 }
 
-/** A sheet belongs to the document that made it, so each is built anew from its rules. */
+/** A sheet belongs to the document that made it, so each is built again from its rules. */
 function copyStyles(view: Window & typeof globalThis, copies: Map<CSSStyleSheet, CSSStyleSheet>): void {
   const sources = [...document.styleSheets, ...document.adoptedStyleSheets];
   const known = new Set(copies.values());

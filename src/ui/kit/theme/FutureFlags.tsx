@@ -14,7 +14,7 @@ export function FutureFlagsProvider({
   readonly children?: ReactNode;
 }) {
   const outer = useContext(FutureFlagsContext);
-  // An equal record that was made anew redraws nobody.
+  // An equal record that was made again redraws nobody.
   const text = JSON.stringify({ ...outer, ...value });
   const flags = useMemo(() => JSON.parse(text) as FutureFlags, [text]);
   return <FutureFlagsContext value={flags}>{children}</FutureFlagsContext>;

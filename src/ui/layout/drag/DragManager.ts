@@ -32,9 +32,9 @@ export interface DragResult {
 type DragListener = (item: DragItem, info: DragInfo) => void;
 
 /**
- * Follows the pointer while people drag parts of a layout. The page's root gets the events of the pointer meanwhile, so
- * that neither the view nor what lies on the way does. Nothing is drawn anew at a move, but when another place would
- * take the tabs.
+ * Follows the pointer while people drag parts of a layout. The page's root gets the events of the pointer meanwhile, so that
+ * neither the view nor what lies on the way does. Nothing is drawn again at a move, but when another place would take the
+ * tabs.
  */
 export class DragManager {
   readonly onDragStart = new QoEvent<DragListener>();

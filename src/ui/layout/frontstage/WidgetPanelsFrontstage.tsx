@@ -27,7 +27,7 @@ import { useSaveFrontstageSettings } from "./useSaveFrontstageSettings.ts";
 import { WidgetContent } from "./WidgetContent.tsx";
 import { WidgetTabBadge, WidgetTabIcon } from "./WidgetTabIcon.tsx";
 
-/** The same elements each time, so that no tab is drawn anew with the screen. */
+/** The same elements each time, so that no tab is drawn again with the screen. */
 const widgetContent = <WidgetContent />;
 const tabIcon = <WidgetTabIcon />;
 const tabBadge = <WidgetTabBadge />;

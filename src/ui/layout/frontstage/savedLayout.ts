@@ -56,7 +56,7 @@ export async function readLayout(
     if (fault) throw new Error(`The saved layout is damaged: ${fault}`);
     return { ...state, tabs: updateTabs(state, frontstageDef) };
   } catch (error) {
-    // The screen begins anew.
+    // The screen starts again.
     Logger.logWarning(category, `The layout of '${frontstageDef.id}' can't be read`, { error: String(error) });
     return undefined;
   }

@@ -77,7 +77,7 @@ export function useMainPanelWidgetId(): string | undefined {
 export function useUserControlledHiddenTabs(): readonly TabState[] {
   const { controlWidgetVisibility: control = false } = usePreviewFeatures();
   const tabs = useLayout((state) => state.tabs);
-  // As a text, so that other changes of the layout draw nothing anew.
+  // As a text, so that other changes of the layout draw nothing again.
   const ids = useLayout((state) => {
     if (control === false) return "";
     const hidden = Object.keys(state.tabs).filter(

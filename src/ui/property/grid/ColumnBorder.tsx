@@ -14,7 +14,7 @@ export interface ColumnBorderProps {
   readonly minColumnWidth: number;
 }
 
-/** The line between labels and values. It moves by a custom property of the grid, for which no row is drawn anew. */
+/** The line between labels and values. It moves by a custom property of the grid, for which no row is drawn again. */
 export const ColumnBorder = memo(function ColumnBorder({
   grid,
   width,

@@ -29,7 +29,7 @@ import { usePropertyGridContext } from "./PropertyGridContext.ts";
 import { useHasCustomEditor } from "./useHasCustomEditor.ts";
 import { getShownRecord, type PropertyEdit, type PropertyEdits } from "./usePropertyEdits.ts";
 
-/** What is the same for all rows. Another object draws them anew. */
+/** What is the same for all rows. Another object draws them again. */
 export interface FlatGridSettings
   extends Pick<GridRowProps, "width" | "columnRatio" | "minLabelWidth" | "isHoverable" | "actionButtonRenderers"> {
   readonly valueRenderers: ValueRenderers;
@@ -61,7 +61,7 @@ export interface FlatGridItemNodeProps {
   readonly bottomBorderCount: number;
 }
 
-/** A line of the grid. Those that stay in view while people scroll aren't drawn anew. */
+/** A line of the grid. Those that stay in view while people scroll aren't drawn again. */
 export const FlatGridItemNode = memo(function FlatGridItemNode(props: FlatGridItemNodeProps) {
   const { item, index, start, height, settings, isSelected, bottomBorderCount } = props;
   const isCategory = item.type === FlatGridItemType.Category;

@@ -110,7 +110,7 @@ export function VirtualizedPropertyGrid({
     count: items.length,
     getScrollElement: () => list.current,
     estimateSize: getHeight,
-    // Another function has the places computed anew.
+    // Another function has the places computed again.
     getItemKey: useMemo(() => (index: number) => items[index].key, [items]),
     keptIndex: activeIndex,
   });

@@ -14,7 +14,7 @@ import { useVarnixConnection } from "./VarnixConnectionContext.ts";
 
 const realTypes: readonly string[] = [StandardTypeNames.Double, StandardTypeNames.Float];
 
-/** Shows measured numbers in the unit and format that people have chosen, and anew when they choose others. */
+/** Shows measured numbers in the unit and format that people have chosen, and again when they choose others. */
 export class KoqPropertyValueRenderer implements PropertyValueRenderer {
   canRender({ value, property }: PropertyRecord): boolean {
     return isPrimitiveValue(value) && realTypes.includes(property.typename) && Boolean(property.kindOfQuantityName);
@@ -33,7 +33,7 @@ interface KoqRendererProps {
 function KoqRenderer({ record, context }: KoqRendererProps) {
   const varnix = useVarnixConnection();
   const version = useFormattingChangeVersion(record.property.kindOfQuantityName);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another function has the text written anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another function has the text written again
   const calculate = useCallback(
     (shown: PropertyRecord) => (varnix ? formatKoqValue(shown, varnix) : convertRecordToString(shown)),
     [varnix, version],

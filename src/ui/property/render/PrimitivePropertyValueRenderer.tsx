@@ -55,7 +55,7 @@ export class UrlPropertyValueRenderer extends PrimitivePropertyValueRenderer {
 export interface PrimitivePropertyValueRendererImplProps {
   readonly record: PropertyRecord;
   readonly context?: PropertyValueRendererContext;
-  /** Writes the value. Another function writes it anew. */
+  /** Writes the value. Another function writes it again. */
   readonly stringValueCalculator: (record: PropertyRecord) => PendingText;
   /** For records without links of their own. */
   readonly linksHandler?: LinkElementsInfo;

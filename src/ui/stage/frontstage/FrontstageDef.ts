@@ -174,7 +174,7 @@ export class FrontstageDef {
     this._onFrontstageReady();
   }
 
-  /** One that fails harms only itself. */
+  /** Calls a function for each control. A control that fails harms only itself. */
   private forEachControl(call: (control: ConfigurableUiControl) => void): void {
     for (const control of [...this.widgetControls, ...this.contentControls]) {
       try {

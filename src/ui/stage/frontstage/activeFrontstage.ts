@@ -22,7 +22,7 @@ export const frontstageEvents = {
   /** Another tool is active. */
   onToolActivatedEvent: new QoUiEvent<{ readonly toolId: string }>(),
   onToolIconChangedEvent: new QoUiEvent<{ readonly iconSpec: IconSpec; readonly iconElement?: ReactNode }>(),
-  /** The settings of the active tool must be drawn anew. */
+  /** The settings of the active tool must be drawn again. */
   onToolSettingsReloadEvent: new QoUiEvent(),
   /** Asks the application to close a modal screen, by calling `stageCloseFunc` when it may. */
   onCloseModalFrontstageRequestedEvent: new QoUiEvent<{

@@ -16,7 +16,7 @@ export const activeModel = {
     return getFrameworkState().sessionState.varnixConnection;
   },
 
-  /** Makes a connection the active one. The screens of the model before are built anew when it comes back. */
+  /** Makes a connection the active one. The screens of the model before are built again when it comes back. */
   setVarnixConnection(connection: VarnixConnection | undefined, immediateSync = false): void {
     const before = activeModel.getVarnixConnection();
     if (connection === before) return;

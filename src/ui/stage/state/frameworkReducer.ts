@@ -65,7 +65,7 @@ export interface StateAction {
   readonly payload?: unknown;
 }
 
-/** Returns the framework's state after an action. Those of others change nothing. Without a state it begins anew. */
+/** Returns the framework's state after an action. Those of others change nothing. Without a state it starts again. */
 export function frameworkReducer(before: unknown, { type, payload }: StateAction): FrameworkState {
   const state = isFrameworkState(before) ? before : initialFrameworkState;
   const sessionField = sessionFields.get(type);

@@ -194,7 +194,7 @@ export class MutableTreeModel implements TreeModel {
     this.setCount(parent, count);
   }
 
-  /** Forgets the children and their number, so that they are loaded again. */
+  /** Forgets the children and their number, so that they are reloaded. */
   clearChildren(parentId: string | undefined): void {
     const parent = this.findPlace(parentId);
     if (!parent) return;

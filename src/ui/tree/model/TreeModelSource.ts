@@ -39,7 +39,7 @@ export class TreeModelSource {
   }
 }
 
-/** Returns the model of a source, and draws the component anew after each change. */
+/** Returns the model of a source, and draws the component again after each change. */
 export function useTreeModel(modelSource: TreeModelSource): TreeModel {
   const subscribe = useCallback(
     (onChange: () => void) => modelSource.onModelChanged.addListener(onChange),

@@ -51,7 +51,7 @@ export function useRowWindow(
   return range && cutRange(range, places.count - 1);
 }
 
-/** Until it is found anew, a range may be one of a longer list. */
+/** Until it is found again, a range may be one of a longer list. */
 function cutRange(range: RenderedRowsRange, last: number): RenderedRowsRange | undefined {
   if (range.overscanStopIndex <= last) return range;
   if (last < 0) return undefined;

@@ -30,7 +30,7 @@ export function Cube({ faces, rotMatrix, className, style, ...attributes }: Cube
   );
 }
 
-/** The property that turns a cube. Set it on the cube's element to turn it without drawing it anew. */
+/** The property that turns a cube. Set it on the cube's element to turn it without drawing it again. */
 export const cubeTurnProperty = "--cube-turn";
 
 /** Returns a rotation from the world to the view as a CSS transform, whose y axis points down. */

@@ -20,12 +20,12 @@ export interface PictureFrame {
 
 /** How much larger the picture is than what is seen of it: there is something beyond the edges when it moves. */
 const margin = 2;
-/** Milliseconds of rest after which the picture is drawn anew. */
+/** Milliseconds of rest after which the picture is drawn again. */
 const restTime = 200;
 
 /**
- * The drawing on the map. It is drawn once, off the screen, and then only moved; when it rests elsewhere, it is drawn
- * anew. A second live viewport would slow down the first one.
+ * The drawing on the map. It is drawn once, off the screen, and then only moved; when it rests elsewhere, it is drawn again.
+ * A second live viewport would slow down the first one.
  */
 export class MapPicture {
   /** Put it where the map is. Its middle is that of the frame. */
@@ -58,7 +58,7 @@ export class MapPicture {
     this.invalidate(this.drawn ? restTime : 0);
   }
 
-  /** Draws the picture anew, since its content has changed. */
+  /** Draws the picture again, since its content has changed. */
   invalidate(delay = restTime): void {
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.draw().catch(UnexpectedErrors.handle), delay);

@@ -3,7 +3,7 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 export interface PlaybackSettings {
   /** How long one playback takes, in milliseconds. */
   readonly duration?: number;
-  /** Whether it begins anew at the end. */
+  /** Whether it starts again at the end. */
   readonly loop?: boolean;
 }
 

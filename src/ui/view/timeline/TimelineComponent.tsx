@@ -35,7 +35,7 @@ export interface TimelineComponentProps {
   /** East of UTC, in minutes. */
   readonly timeZoneOffset?: number;
   readonly markDate?: TimelineDateMarkerProps;
-  /** Whether it begins anew at the end, until people choose otherwise. */
+  /** Whether it starts again at the end, until people choose otherwise. */
   readonly repeat?: boolean;
   /** Called with the position, from 0 to 1. */
   readonly onChange?: (fraction: number) => void;
@@ -97,7 +97,7 @@ export function TimelineComponent({
   };
   const play = (plays: boolean) => {
     if (plays && latest.current.total === 0) return;
-    // At the end it begins anew.
+    // At the end it starts again.
     if (plays && latest.current.current >= latest.current.total) updateCurrentDuration(0);
     setPlaying(plays);
     onPlayPause?.(plays);

@@ -61,7 +61,7 @@ interface ClassIds {
 /** Knows how the classes of a model derive from each other, by their ids. */
 export class EntoMetadataProvider {
   private readonly source: MetadataSource;
-  /** Read anew when the model has got other schemas. */
+  /** Read again when the model has got other schemas. */
   private loaded: { readonly view: SchemaView; readonly ids: Promise<ClassIds> } | undefined;
 
   constructor(source: MetadataSource) {

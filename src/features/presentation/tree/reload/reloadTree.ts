@@ -43,8 +43,8 @@ export function getVisibleRange(
 }
 
 /**
- * Loads a tree anew by another provider. Emits it once it is as people have left the old one: with the same nodes open,
- * and with all that they see. Unsubscribing ends the work.
+ * Loads a tree again by another provider. Emits it once it is as people have left the old one: with the same nodes open, and
+ * with all that they see. Unsubscribing ends the work.
  */
 export function reloadTree(
   treeModel: TreeModel,

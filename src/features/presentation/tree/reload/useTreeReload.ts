@@ -34,7 +34,7 @@ export interface TreeReloadProps {
 /** Starts a reload when it is called. After a ruleset has changed, its id means the new one. */
 type StartReload = (ruleset?: string) => void;
 
-/** Loads a tree anew after each change of what it shows. People go on seeing the old one meanwhile. */
+/** Loads a tree again after each change of what it shows. People go on seeing the old one meanwhile. */
 export function useTreeReload(props: TreeReloadProps): void {
   useModelSourceUpdateOnVarnixHierarchyUpdate(props);
   useModelSourceUpdateOnRulesetModification(props);

@@ -73,7 +73,7 @@ export class LineDrawingTool {
     this.onDrawingChanged.raiseEvent();
   }
 
-  /** Begins anew, with the other shape. */
+  /** Starts again, with the other shape. */
   setMode(mode: DrawingMode): void {
     if (mode === this.drawingMode) return;
     this.drawingMode = mode;

@@ -6,7 +6,7 @@ export interface MapLayer {
   setVisible(isVisible: boolean): void;
   /** From 0 to 1. Layers without it are always opaque. */
   setOpacity?(opacity: number): void;
-  /** Shows what another provider of the same type and id has. Layers without it are made anew. */
+  /** Shows what another provider of the same type and id has. Layers without it are made again. */
   setProvider?(provider: LayerProvider, zIndex: number): Promise<void>;
   dispose(): void;
 }

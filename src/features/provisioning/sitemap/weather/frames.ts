@@ -25,7 +25,7 @@ export function parseTimeRange(frames: readonly WeatherFrame[]): readonly [start
   return [frames[0].start, Math.max(...frames.map(({ end }) => end))];
 }
 
-/** Returns the time after a step of the animation. After the end it begins anew, or stays there. */
+/** Returns the time after a step of the animation. After the end it starts again, or stays there. */
 export function advance(time: number, step: number, [start, end]: readonly [number, number], loops: boolean): number {
   if (time + step <= end) return time + step;
   return loops ? start : end;

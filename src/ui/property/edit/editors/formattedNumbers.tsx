@@ -40,7 +40,7 @@ export function CustomNumberEditor({
   );
 }
 
-/** Returns another function each time that formats have changed, so that numbers are written anew. */
+/** Returns another function each time that formats have changed, so that numbers are written again. */
 function useCurrentFormat(format: (value: number) => string = String): (value: number) => string {
   const [current, setCurrent] = useState(() => ({ write: (value: number) => format(value), format }));
   const renew = useCallback(() => setCurrent({ write: (value) => format(value), format }), [format]);
@@ -57,7 +57,7 @@ export interface FormattedNumericInputProps extends Omit<TextInputProps, "value"
   readonly formatValue: (number: number) => string;
 }
 
-/** A number in a format. Another format writes it anew. */
+/** A number in a format. Another format writes it again. */
 export function FormattedNumericInput({
   value: initial,
   onChange,
@@ -85,7 +85,7 @@ const sampleNumber = 123.45;
 export interface ParsedNumberInputOptions {
   /** Another number takes the place of what people have typed. */
   readonly initialValue: number | undefined;
-  /** Another function writes the number anew, so callers keep theirs. */
+  /** Another function writes the number again, so callers keep theirs. */
   readonly formatValue: (number: number) => string;
   readonly parseValue: (text: string) => number | undefined;
   /** Called with what people type, before it is drawn. */
