@@ -12,6 +12,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 import { createStrokeOptions, facetGeometry } from "./facetGeometry.ts";
 
 /** Where something lies. */
@@ -25,6 +26,9 @@ export interface PlaceInColumn {
 const facetAngle = 15;
 /** Curves needn't be finer, in metres. */
 const finestTolerance = 1e-3;
+
+/** What has less area, in parts of the square of its outline, is only edges. */
+const leastAreaShare = 1e-9;
 
 /** A point as planes see it: its distances from them, positive inside, and its coordinates. */
 type SeenPoint = Float64Array;
@@ -79,16 +83,21 @@ export class ViewColumn {
     return isTouched && faces.some((face) => isOutside(face, this.sideCount)) ? "crossing" : undefined;
   }
 
-  /** `isTouchEnough` ends the search at the first point inside. */
-  placeGeometry(geometry: GeometryQuery, clip: ClipVector | undefined, isTouchEnough: boolean): PlaceInColumn {
+  /** `isTouchEnough` ends the search at the first point inside. Returns `undefined` for surfaces without facets. */
+  placeGeometry(
+    geometry: GeometryQuery,
+    clip: ClipVector | undefined,
+    isTouchEnough: boolean,
+  ): PlaceInColumn | undefined {
     const place: PlaceInColumn = { isTouched: false, reachesOut: false };
     const isDecided = () => (isTouchEnough ? place.isTouched : place.reachesOut);
     const tolerance = this.findPixelSize(geometry.range());
     const lines = getLines(geometry, tolerance);
     for (const line of lines ?? [])
       for (let i = 0; i < line.length && !isDecided(); i++) this.add(place, line.slice(i, i + 2).map(this.see), clip);
-    const mesh = lines ? undefined : facetGeometry(geometry, facetAngle, tolerance);
-    if (!mesh) return place;
+    if (lines) return place;
+    const mesh = facetGeometry(geometry, facetAngle, tolerance);
+    if (!mesh?.facetCount) return undefined;
     const { point, pointIndexToRead: corners } = mesh.data;
     const sides = this.findOuterSides(point.float64Data, point.length);
     const ownSides = 2 ** this.sideCount - 1;
@@ -164,8 +173,19 @@ export class ViewColumn {
     if (place.isTouched) return;
     let inside = polygon;
     for (let plane = 0; plane < count && inside.length > 0; plane++) inside = cut(inside, plane);
-    place.isTouched = isLeft(inside);
+    place.isTouched = isLeft(inside) && (inside === polygon || polygon.length < 4 || hasArea(inside, count));
   }
+}
+
+/**
+ * Whether more than edges is left of a polygon that was cut. Where it bends inwards, cutting leaves edges between its parts, also
+ * between those that are gone.
+ * @param at where x, y and z of each point are
+ */
+function hasArea(polygon: readonly SeenPoint[], at: number): boolean {
+  const points = polygon.map((point) => Point3d.create(point[at], point[at + 1], point[at + 2]));
+  const length = points.reduce((sum, point, i) => sum + point.distance(points[(i + 1) % points.length]), 0);
+  return PolygonOps.areaNormal(points).magnitude() > leastAreaShare * length * length;
 }
 
 /** Whether a clip leaves any of a convex polygon, or of a line. */

@@ -35,6 +35,9 @@ const line = {
     [0, 10, 0],
   ],
 };
+/** One facet with a notch, and a plate without any height. */
+const notched = { indexedMesh: { point: corner.slice(0, 6), pointIndex: [1, 2, 3, 4, 5, 6, 0] } };
+const plate = { linearSweep: { ...angle.linearSweep, vector: [0, 0, 0] } };
 const curve = { arc: { center: [0, 0, 0], vectorX: [1000, 0, 0], vectorY: [0, 1000, 0], sweepStartEnd: [0, 90] } };
 
 beforeAll(() => {
@@ -50,6 +53,8 @@ beforeAll(() => {
   insert("cube below", [cube], [4, 4, -20], 0, [2, 2, 2]);
   insert("rod", [rod], [20, 0, 0], 45, [10, 0.2, 0.2]);
   insert("line", [line], [40, 0, 0], 0, [0, 10, 0]);
+  insert("notched", [notched], [60, 0, 0], 0, [10, 10, 0]);
+  insert("plate", [plate], [80, 0, 0], 0, [10, 10, 0]);
   insert("curve", [curve], [0, 2000, 0], 0, [1000, 1000, 0]);
 });
 afterAll(() => close());
@@ -100,6 +105,8 @@ describe.each(["unsaved", "saved"])("of %s elements a rectangle finds", (state) 
     ["a turned rod", plan, [19, -1, 28, 8], false, ["rod"]],
     ["a piece of its middle", plan, [23, 3, 24, 4], true, ["rod"]],
     ["a line", plan, [39, 3, 41, 4], true, ["line"]],
+    ["no facet around whose notch it lies", plan, [63, 3, 72, 7], true, []],
+    ["a body without any height", plan, [82, -1, 84, 3], true, ["plate"]],
     ["what perspective moves inside", camera, [3, 3, 5.5, 5.5], false, ["cube below"]],
     ["nothing that is cut away", plan, [3, 3, 7, 7], false, ["cube"], keepHigh],
     ["all of which a narrow section leaves something", plan, [19, -1, 42, 11], true, ["line", "rod"], keepStrip],

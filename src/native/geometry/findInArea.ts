@@ -172,8 +172,8 @@ function isFound({ connection, column, clip, isOverlapping, read }: ElementSearc
     let isTouched = false;
     for (const { primitive, toWorld } of walkElement(connection, id, read, placement)) {
       const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
-      // Texts, images and bodies that can't be read have a known box.
-      const place = geometry ? column.placeGeometry(geometry, clip, isOverlapping) : placeBox();
+      // Texts, images, bodies that can't be read and those without any height have a known box.
+      const place = (geometry && column.placeGeometry(geometry, clip, isOverlapping)) ?? placeBox();
       if (!place) continue;
       if (isOverlapping && place.isTouched) return true;
       if (!isOverlapping && place.reachesOut) return false;

@@ -48,10 +48,19 @@ function moveShape(shape: Shape | LineShape, from: Body, to: Body): Shape | Line
  */
 export function drawBody(body: Body, tolerance: number): Shape | LineShape | undefined {
   const shape = body.getShape(tolerance);
-  if (!isEmptyShape(shape) || body.isOptional) return shape;
+  if (body.isOptional) return shape;
+  if (!isEmptyShape(shape)) return showAsPoint(shape);
   const outline = body.getOutline?.(tolerance);
   if (isEmptyShape(outline)) throw new Error("There is nothing to draw");
-  return outline;
+  return showAsPoint(outline);
+}
+
+/** Returns a point for lines without any length, with which many drawings mark places. Other shapes come back as they are. */
+function showAsPoint(shape: Shape | LineShape | undefined): Shape | LineShape | undefined {
+  if (!shape || !("lines" in shape) || shape.isPoints) return shape;
+  const { points } = shape;
+  for (let i = 3; i < points.length; i++) if (points[i] !== points[i - 3]) return shape;
+  return { points: points.slice(0, 3), lines: Uint32Array.of(0), isPoints: true };
 }
 
 /** As `drawBody`, but `undefined` for what can't be drawn. */

@@ -12,6 +12,7 @@ import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import type { VxtlPolylinePrimitiveProps, VxtlSurfacePrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
@@ -200,6 +201,14 @@ describe("bodies of tiles", () => {
     const range = new Range3d(-8, -8, -8, 8, 8, 8);
     const element = { id: { lower: 1, upper: 0 }, category, range, matrix: identityMatrix, content };
     expect(decode([element], range).get("0x1")?.range.high.x).toBeCloseTo(4, 2);
+  });
+
+  test("a line without any length is seen as a point", () => {
+    const place = [1, 2, 3];
+    const element = createElement(1, [{ lineSegment: [place, place] }]);
+    const { document, elements } = decodeTile(makeContent([element], new Range3d(-8, -8, -8, 8, 8, 8)));
+    expect(Object.values(document.meshes)).toMatchObject([{ primitives: [{ type: "pointString" }] }]);
+    expect(elements.get("0x1")?.range.center.distance(Point3d.create(1, 2, 3))).toBeLessThan(1e-3);
   });
 
   test("a door that reaches down to the edge of its wall has no sill", () => {
