@@ -161,9 +161,8 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
   }
 
   /**
-   * As `getItemSync`, but an item that is missing from a schema that is loaded in stages is waited for. It fails when
-   * the loading does.
-   * So code that loads the schema uses `getItemSync`.
+   * Like `getItemSync`, but an item that is missing from a schema that is loaded in stages is waited for. It fails when the
+   * loading does. So code that loads the schema uses `getItemSync`.
    */
   async getItem<T extends SchemaItem = SchemaItem>(
     name: string,

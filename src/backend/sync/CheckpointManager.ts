@@ -42,7 +42,7 @@ export interface DownloadRequest {
   readonly onChangesets?: (changesets: readonly ChangesetFileProps[]) => void;
 }
 
-/** A checkpoint is made when so many changesets have come since the last one. */
+/** A checkpoint is made when this many changesets have come since the last one. */
 const changesetsBetweenCheckpoints = 500;
 
 /** Checkpoints that nobody has opened for so long are deleted from this computer. */

@@ -23,7 +23,7 @@ import {
 } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 
-/** From so many elements or bytes on, a change would keep the process from answering for longer than people notice. */
+/** From this many elements or bytes on, a change would keep the process from answering for longer than people notice. */
 export const worthThread = { elements: 5000, bytes: 2 ** 20 };
 /** In milliseconds: when people are told how far a change is, and how often from then on. */
 const firstReport = 1000;

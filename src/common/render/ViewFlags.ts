@@ -219,7 +219,7 @@ export class ViewFlags implements ViewFlagsProperties {
     return new ViewFlags({ ...this, ...changes });
   }
 
-  /** As `copy`, but a member that is `undefined` changes nothing. Returns this object when all values are the same. */
+  /** Like `copy`, but a member that is `undefined` changes nothing. Returns this object when all values are the same. */
   override(overrides: ViewFlagOverrides): ViewFlags {
     const changes = Object.entries(overrides).filter(
       ([name, value]) => value !== undefined && value !== this[name as keyof ViewFlagsProperties],

@@ -13,7 +13,7 @@ export const FillDisplay = {
   ByView: 1,
   /** In all views, also in wireframe ones. */
   Always: 2,
-  /** As `Always`, and behind other geometry of the element. */
+  /** Like `Always`, and behind other geometry of the element. */
   Blanking: 3,
 } as const;
 export type FillDisplay = (typeof FillDisplay)[keyof typeof FillDisplay];

@@ -26,7 +26,7 @@ export const GradientMode = {
   Cylindrical: 3,
   /** From 0 at the rim of a circle to 1 in its centre. */
   Spherical: 4,
-  /** As `Spherical`, with the centre at the start of u. */
+  /** Like `Spherical`, with the centre at the start of u. */
   Hemispherical: 5,
   /** For values that a renderer computes: the picture is one column of colours. */
   Thematic: 6,

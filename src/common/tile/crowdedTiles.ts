@@ -32,7 +32,7 @@ export function findHidingDistance(range: Range3d, elementCount: number, wantedC
   return crowdReach * Math.cbrt((range.xLength() * range.yLength() * range.zLength()) / elementCount);
 }
 
-/** How far so many elements lie apart on the largest side of a box, in metres. */
+/** How far this many elements lie apart on the largest side of a box, in metres. */
 export function measureSpacing(range: Range3d, count: number): number {
   const [x, y, z] = [range.xLength(), range.yLength(), range.zLength()];
   return Math.sqrt(Math.max(x * y, y * z, z * x) / count);

@@ -69,7 +69,7 @@ function findNode(outline: TreeOutline, root: Range3d, depth: number, point: Poi
   return node;
 }
 
-/** Whether each eighth of a tile has at least half of its share of so many elements. */
+/** Whether each eighth of a tile has at least half of its share of this many elements. */
 function isEvenlyFull(outline: TreeOutline, node: number, count: number): boolean {
   if (node === noNode || outline.getKind(node) !== OutlineKind.Divided) return false;
   for (let bits = 0; bits < 8; bits++) {

@@ -31,7 +31,7 @@ export class QoEvent<T extends Listener = () => void> {
     return this.add(listener, scope, false);
   }
 
-  /** As `addListener`, for the next raise only. */
+  /** Like `addListener`, for the next raise only. */
   addOnce(listener: T, scope?: object): () => void {
     return this.add(listener, scope, true);
   }

@@ -150,7 +150,7 @@ export abstract class RenderTarget implements IDisposable {
   /** Calls `args.receiver`, before it returns, with what the pixels of the view show. */
   abstract readPixels(args: ReadPixelsArgs): void;
 
-  /** As `readPixels`, but the page needn't wait for the graphics card. The pixels are those of the moment of the call. */
+  /** Like `readPixels`, but the page needn't wait for the graphics card. The pixels are those of the moment of the call. */
   async readPixelsLater(args: Omit<ReadPixelsArgs, "receiver">): Promise<PixelBuffer | undefined> {
     let pixels: PixelBuffer | undefined;
     const receiver: PixelReceiver = (read) => {

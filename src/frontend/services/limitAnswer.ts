@@ -8,7 +8,7 @@ export class AnswerTooLargeError extends Error {
 }
 
 /**
- * Returns an answer whose body fails with an `AnswerTooLargeError` after so many bytes. They count as the page reads them:
+ * Returns an answer whose body fails with an `AnswerTooLargeError` after this many bytes. They count as the page reads them:
  * some kilobytes on the line can unpack to gigabytes.
  */
 export function limitAnswer(response: Response, url: string, maxBytes: number): Response {

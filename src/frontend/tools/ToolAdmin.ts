@@ -353,7 +353,7 @@ export class ToolAdmin {
 
   /** Asks the user interface to show again what a tool, an event or everything about tools concerns, in its own time. */
   dispatchUiSyncEvent(syncEventId?: string, toolId?: string): void { this.toolSyncUiEventDispatcher?.(getSyncId(syncEventId, toolId)); }
-  /** As `dispatchUiSyncEvent`, at once. */
+  /** Like `dispatchUiSyncEvent`, at once. */
   dispatchImmediateUiSyncEvent(syncEventId?: string, toolId?: string): void {
     this.toolSyncUiEventDispatcher?.(getSyncId(syncEventId, toolId), true);
   }

@@ -132,12 +132,12 @@ export abstract class ViewState3d extends CameraViewState {
     return this.varnix.isGeoLocated ? this.varnix.cartographicToSpatialFromEcef(position, result) : undefined;
   }
 
-  /** As `rootToCartographic`, but by the model's coordinate reference system where it has one. */
+  /** Like `rootToCartographic`, but by the model's coordinate reference system where it has one. */
   async rootToCartographicFromGcs(point: XYAndZ): Promise<Cartographic | undefined> {
     return this.varnix.isGeoLocated ? (await this.varnix.wgs84CartographicFromSpatial([point]))[0] : undefined;
   }
 
-  /** As `cartographicToRoot`, but by the model's coordinate reference system where it has one. */
+  /** Like `cartographicToRoot`, but by the model's coordinate reference system where it has one. */
   async cartographicToRootFromGcs(position: Cartographic): Promise<Point3d | undefined> {
     return this.varnix.isGeoLocated ? this.varnix.cartographicToSpatialFromGcs(position) : undefined;
   }
@@ -156,7 +156,7 @@ export abstract class ViewState3d extends CameraViewState {
     return target && eye ? this.finishLookAtGlobalLocation(center, eyeBefore, eye, target, pitchRadians) : 0;
   }
 
-  /** As `lookAtGlobalLocation`, but by the model's coordinate reference system where it has one. */
+  /** Like `lookAtGlobalLocation`, but by the model's coordinate reference system where it has one. */
   async lookAtGlobalLocationFromGcs(
     eyeHeight: number,
     pitchRadians: number = 0,
@@ -264,7 +264,7 @@ export function areaToEyeHeight(view: ViewState3d, { northeast, southwest }: Car
   return toEyeHeight(view, northeast.toEcef().distance(southwest.toEcef()), offset);
 }
 
-/** As `areaToEyeHeight`, but as large as the model's coordinate reference system has the area. */
+/** Like `areaToEyeHeight`, but as large as the model's coordinate reference system has the area. */
 export async function areaToEyeHeightFromGcs(view: ViewState3d, area: CartographicArea, offset = 0): Promise<number> {
   const places = [area.northeast, area.southwest];
   const [corner, opposite] = await Promise.all(places.map((place) => view.cartographicToRootFromGcs(place)));

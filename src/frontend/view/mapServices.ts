@@ -96,7 +96,7 @@ export interface BackgroundMapGeometry {
 
   dbToWGS84CartographicFromGcs(points: readonly XYAndZ[]): Promise<(Cartographic | undefined)[]>;
   cartographicToDbFromGcs(places: readonly Cartographic[]): Promise<Point3d[]>;
-  /** As `cartographicToDbFromGcs`, but also with the system's own heights. */
+  /** Like `cartographicToDbFromGcs`, but also with the system's own heights. */
   cartographicToDbFromWgs84Gcs(places: readonly Cartographic[]): Promise<Point3d[]>;
 }
 

@@ -495,7 +495,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
     else if (selector !== undefined && receiver) this.target.readPixels({ rect: rectOrArgs, selector, receiver, excludeNonLocatable });
     else throw new Error("readPixels needs a selector and a receiver");
   }
-  /** As `readPixels`, but the page needn't wait for the graphics card. The view may have moved by then. */
+  /** Like `readPixels`, but the page needn't wait for the graphics card. The view may have moved by then. */
   readPixelsLater(args: Omit<ReadPixelsArgs, "receiver">): Promise<PixelBuffer | undefined> {
     this.frames.updatePickedView();
     return this.target.readPixelsLater(args);

@@ -272,7 +272,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     if (!(realityMesh instanceof MeshGeometry)) return undefined;
     const lowest = pictures.length > 0 ? pictures.slice(0, maxDrapedPictures) : [this.getBlankPicture()];
     const meshes = [new PrimitiveGraphic(realityMesh, undefined, new SurfaceLayers(baseColor, lowest))];
-    // A shader has room for so many textures only: the others are drawn over the surface.
+    // A shader has room for this many textures only: the others are drawn over the surface.
     for (let i = maxDrapedPictures; i < pictures.length; i += maxDrapedPictures) {
       const layers = new SurfaceLayers(undefined, pictures.slice(i, i + maxDrapedPictures), baseColor?.isOpaque);
       meshes.push(new PrimitiveGraphic(realityMesh, undefined, layers));

@@ -39,7 +39,7 @@ export class GrowableXYArray {
   private createBuffer = createBuffer;
 
   /**
-   * @param numPoints room for so many points, or with `data` how many of its points are in use
+   * @param numPoints room for this many points, or with `data` how many of its points are in use
    * @param growthFactor at least 1
    * @param data a packed buffer to work in, until the points outgrow it
    */

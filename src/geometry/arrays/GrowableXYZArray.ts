@@ -41,7 +41,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
   private _createBuffer = createBuffer;
 
   /**
-   * @param numPoints room for so many points, or with `data` how many of its points are in use
+   * @param numPoints room for this many points, or with `data` how many of its points are in use
    * @param growthFactor at least 1
    * @param data a packed buffer to work in, until the points outgrow it
    */
@@ -250,7 +250,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
     );
   }
 
-  /** Appends copies of the first points, if there are so many: one closes a polygon. */
+  /** Appends copies of the first points, if there are this many: one closes a polygon. */
   pushWrap(wrapCount: number): void {
     const length = this.length;
     if (!(wrapCount > 0) || length < wrapCount) return;

@@ -76,7 +76,7 @@ export const NumberArray = {
     return packed;
   },
 
-  /** Rows of so many numbers; the last one holds what remains. No value for a block size that isn't positive. */
+  /** Rows of this many numbers; the last one holds what remains. No value for a block size that isn't positive. */
   unpack2d(data: ArrayLike<number>, numPerBlock: number): number[][] | undefined {
     return numPerBlock > 0 ? splitIntoBlocks(data, numPerBlock) : undefined;
   },

@@ -32,7 +32,7 @@ export const Point3dArray = {
     return result;
   },
 
-  /** Rows of so many numbers; the last one holds what remains. */
+  /** Rows of this many numbers; the last one holds what remains. */
   unpackNumbersToNestedArrays(data: ArrayLike<number>, numPerBlock: number): number[][] {
     return splitIntoBlocks(data, numPerBlock);
   },
@@ -196,7 +196,7 @@ export const Point3dArray = {
   /**
    * The length of the path through the points.
    * @param addClosureEdge go back to the first point at the end
-   * @param maxPointsToUse read no more than so many points
+   * @param maxPointsToUse read no more than this many points
    */
   sumEdgeLengths(
     data: readonly XYAndZ[] | Float64Array,

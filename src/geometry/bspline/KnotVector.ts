@@ -27,7 +27,7 @@ export class KnotVector {
   private knot1 = 1;
   private wrapMode: BSplineWrapMode | undefined;
 
-  /** Copies an array. A number makes room for so many knots: `setupFixedValues` is to follow once they are filled in. */
+  /** Copies an array. A number makes room for this many knots: `setupFixedValues` is to follow once they are filled in. */
   constructor(knots: readonly number[] | Float64Array | number, degree: number, wrapMode?: BSplineWrapMode) {
     this.degree = degree;
     this.wrapMode = wrapMode;
@@ -52,7 +52,7 @@ export class KnotVector {
     return vector;
   }
 
-  /** Evenly spaced knots that go on beyond both ends, for a spline of so many spans. */
+  /** Evenly spaced knots that go on beyond both ends, for a spline of this many spans. */
   static createUniformWrapped(numInterval: number, degree: number, a0: number, a1: number): KnotVector {
     const vector = new KnotVector(numInterval + 2 * degree - 1, degree);
     for (let i = 0; i < vector.knots.length; i++) {

@@ -24,7 +24,7 @@ export class CurveLocationDetailPair {
     return result;
   }
 
-  /** As `createCapture`, with the details swapped when `reversed`. */
+  /** Like `createCapture`, with the details swapped when `reversed`. */
   static createCaptureOptionalReverse(
     detailA: CurveLocationDetail,
     detailB: CurveLocationDetail,

@@ -162,7 +162,7 @@ export abstract class CurvePrimitive extends GeometryQuery {
     return Math.abs(context.getSum());
   }
 
-  /** The length from the speed at so many Gauss points in each of so many equal intervals. */
+  /** The length from the speed at this many Gauss points in each of this many equal intervals. */
   curveLengthWithFixedIntervalCountQuadrature(
     fraction0: number,
     fraction1: number,
@@ -291,7 +291,7 @@ export abstract class CurvePrimitive extends GeometryQuery {
   }
 
   /**
-   * The box around so many points of the part, moved out by a factor of how much it is larger than the box around every
+   * The box around this many points of the part, moved out by a factor of how much it is larger than the box around every
    * second one of them: a curve bulges out between its points by about a third of that.
    */
   rangeBetweenFractionsByCount(

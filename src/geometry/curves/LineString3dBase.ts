@@ -254,7 +254,7 @@ export abstract class LineString3dBase extends CurvePrimitive {
     this._fractions?.push(fraction);
   }
 
-  /** Evaluates the curve at so many equal steps. @param include01 whether to append the ends too */
+  /** Evaluates the curve at this many equal steps. @param include01 whether to append the ends too */
   appendFractionalStrokePoints(
     curve: CurvePrimitive,
     numStrokes: number,
@@ -274,7 +274,7 @@ export abstract class LineString3dBase extends CurvePrimitive {
     }
   }
 
-  /** Divides a straight piece into so many strokes. Its fractions go from 0 to 1. */
+  /** Divides a straight piece into this many strokes. Its fractions go from 0 to 1. */
   appendInterpolatedStrokePoints(numStrokes: number, point0: Point3d, point1: Point3d, include01: boolean): void {
     if (include01) this.appendStrokePoint(point0, 0);
     for (let i = 1; i < numStrokes; i++) {

@@ -57,7 +57,7 @@ export class FacetWriter {
 
   // Data
 
-  /** Makes room for so many more points, which is faster than growing. */
+  /** Makes room for this many more points, which is faster than growing. */
   reservePoints(count: number): void {
     const { point } = this.mesh.data;
     point.ensureCapacity(point.length + count, point.length > 0);

@@ -410,12 +410,12 @@ export const Geometry = {
 
   // Arrays of numbers, as they come from JSON
 
-  /** Whether the value is a list of finite numbers only, and of at least so many. */
+  /** Whether the value is a list of finite numbers only, and of at least this many. */
   isNumberArray(json: unknown, minEntries: number = 0): json is number[] {
     return Array.isArray(json) && json.length >= minEntries && json.every(Number.isFinite);
   },
 
-  /** Whether the value is a list of number arrays only, and of at least so many. */
+  /** Whether the value is a list of number arrays only, and of at least this many. */
   isArrayOfNumberArray(json: unknown, minArrays: number, minEntries: number = 0): json is number[][] {
     return (
       Array.isArray(json) &&

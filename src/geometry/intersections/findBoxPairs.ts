@@ -8,7 +8,7 @@ export interface BoxXY {
 
 /** With fewer pairs than this, all are tried. */
 const fewPairs = 100;
-/** A place where so many boxes meet can't be split any further. */
+/** A place where this many boxes meet can't be split any further. */
 const deepest = 40;
 
 /**

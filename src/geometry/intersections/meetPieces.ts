@@ -501,7 +501,7 @@ function findNearestTurn(piece: CurvePiece, parameter: number, to: number): numb
   return parameter < to ? parameter + 1 : parameter - 1;
 }
 
-/** Whether all of so many places between two parameters of A are on B. */
+/** Whether all of this many places between two parameters of A are on B. */
 function isTogether(
   a: CurvePiece,
   parameter0: number,

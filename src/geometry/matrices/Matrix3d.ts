@@ -110,7 +110,7 @@ export class Matrix3d extends Matrix3dInPlace {
     return matrix;
   }
 
-  /** As `createColumnsInAxisOrder`, with the vectors first. */
+  /** Like `createColumnsInAxisOrder`, with the vectors first. */
   static createShuffledColumns(
     vectorU: XYAndZ,
     vectorV: XYAndZ,

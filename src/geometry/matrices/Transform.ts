@@ -330,7 +330,7 @@ export class Transform {
     return result;
   }
 
-  /** As `multiplyPoint3dArray`, in the xy plane alone. */
+  /** Like `multiplyPoint3dArray`, in the xy plane alone. */
   multiplyPoint2dArray(points: readonly XAndY[], result: Point2d[] = []): Point2d[] {
     Transform.matchArrayLengths(points, result, newPoint2d);
     for (let i = 0; i < points.length; i++) this.multiplyPoint2d(points[i], result[i]);
@@ -350,7 +350,7 @@ export class Transform {
     return matrix.multiplyInverseXYZW(x - w * origin.x, y - w * origin.y, z - w * origin.z, w, result);
   }
 
-  /** As `multiplyPoint3dArray` with the inverse; nothing, and nothing written, when the matrix is singular. */
+  /** Like `multiplyPoint3dArray` with the inverse; nothing, and nothing written, when the matrix is singular. */
   multiplyInversePoint3dArray(points: readonly XYAndZ[], result: Point3d[] = []): Point3d[] | undefined {
     if (!this.computeCachedInverse()) return undefined;
     Transform.matchArrayLengths(points, result, newPoint3d);

@@ -25,7 +25,7 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
     return Plane3dByOriginAndUnitNormal.createXYZUVW(x, y, z, normal.x, normal.y, normal.z, result);
   }
 
-  /** As `create`, from the coordinates of the origin and the components of the normal. */
+  /** Like `create`, from the coordinates of the origin and the components of the normal. */
   static createXYZUVW(
     ax: number,
     ay: number,

@@ -38,7 +38,7 @@ export class PolylineCompressionContext {
     return dest.data;
   }
 
-  /** As `compressPoint3dArrayByChordError`, for any collection. Appends to `dest`. */
+  /** Like `compressPoint3dArrayByChordError`, for any collection. Appends to `dest`. */
   static compressCollectionByChordError(
     source: IndexedXYZCollection,
     dest: IndexedReadWriteXYZCollection,

@@ -146,7 +146,7 @@ function strokeCurves(region: RegionMember): RegionMember {
   return strokes;
 }
 
-/** A curve, or a span of a spline, gets so many strokes at most, whatever the tolerance. */
+/** A curve, or a span of a spline, gets this many strokes at most, whatever the tolerance. */
 const maxStrokes = 101;
 /** A curve is halved so often at most. */
 const maxHalvings = 12;

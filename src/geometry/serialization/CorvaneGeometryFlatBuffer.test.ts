@@ -74,7 +74,7 @@ describe("damaged bytes", () => {
     expect(() => bytesToGeometry(new Uint8Array(0))).toThrow("at byte 0 of 0");
   });
 
-  /** Bags in bags, each of which holds the next one so many times. */
+  /** Bags in bags, each of which holds the next one this many times. */
   function nestBags(depth: number, copies: number): Uint8Array {
     const { VariantGeometry, CurveVector, VariantGeometryUnion } = CGFBAccessors;
     const builder = new Builder();

@@ -215,7 +215,7 @@ export class Cone extends FrameSolid implements IsoParametricSurface {
   }
 }
 
-/** The closed polyline through so many points, and the first one again, of a surface whose u goes once round. */
+/** The closed polyline through this many points, and the first one again, of a surface whose u goes once round. */
 export function strokeFullTurn(
   surface: { uvFractionToPoint(u: number, v: number): Point3d },
   v: number,

@@ -4,7 +4,7 @@ import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 
-/** So many points are compared. Between them, the best start follows from its neighbours. */
+/** This many points are compared. Between them, the best start follows from its neighbours. */
 const sampleCount = 64;
 /** Starts that are nearly as good stay, in parts of the sum of squares. */
 const leastGain = 0.05;

@@ -47,7 +47,7 @@ export class DirectSpiral3d extends TransitionSpiral3d {
     return this._nominalR1;
   }
 
-  /** A clothoid by so many terms of its series. `undefined` unless length and radius are numbers other than 0. */
+  /** A clothoid by this many terms of its series. `undefined` unless length and radius are numbers other than 0. */
   static createTruncatedClothoid(
     spiralType: string,
     localToWorld: Transform,

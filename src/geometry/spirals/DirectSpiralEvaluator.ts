@@ -57,7 +57,7 @@ export class ClothoidSeriesRLEvaluator implements DirectSpiralEvaluator {
     result.ddy = this.fractionToDDYGo(fraction, numYTerms);
   }
 
-  // The series by so many terms, and their derivatives by the fraction
+  // The series by this many terms, and their derivatives by the fraction
 
   fractionToXGo(fraction: number, numTerms: number): number {
     return fraction * this.nominalLength1 * sumSeries(this.bearingAt(fraction), 0, Math.max(1, numTerms), 1);

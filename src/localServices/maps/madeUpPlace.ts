@@ -33,7 +33,7 @@ export const marks: readonly Mark[] = (
   ] as const
 ).map(([name, kind, east, north], index) => ({ id: index + 1, name, kind, ...offsetFromBuilding(east, north) }));
 
-/** Returns longitude and latitude, in degrees, of a place so many metres away from the building. */
+/** Returns longitude and latitude, in degrees, of a place this many metres away from the building. */
 export function offsetFromBuilding(east: number, north: number): { longitude: number; latitude: number } {
   return {
     longitude: buildingPlace.longitude + east / metresPerDegreeEast,

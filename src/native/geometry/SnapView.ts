@@ -81,7 +81,7 @@ export class SnapView {
     return Math.hypot(x - this.x, y - this.y);
   }
 
-  /** As `distanceTo`, with some more for points that lie in front of or behind the hit. */
+  /** Like `distanceTo`, with some more for points that lie in front of or behind the hit. */
   weigh(point: Point3d): number {
     return this.distanceTo(point) + depthWeight * this.scale * point.distance(this.hitPoint);
   }

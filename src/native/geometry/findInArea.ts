@@ -23,7 +23,9 @@ import {
   walkElement,
 } from "./walkElement.ts";
 
-/** The model and the category of so many elements are read one by one. For more, those of all elements are read at once. */
+/**
+ * The model and the category of this many elements are read one by one. For more, those of all elements are read at once.
+ */
 const maxSingle = 20_000;
 
 /**
@@ -142,7 +144,7 @@ interface ElementSearch {
   readonly read: StreamReader;
 }
 
-/** So many bytes of geometry are kept at most for each of the parts that elements share, and so many parts. */
+/** So many bytes of geometry are kept at most for each of the parts that elements share, and this many parts. */
 const maxKeptSize = 100_000;
 const maxKeptCount = 200;
 

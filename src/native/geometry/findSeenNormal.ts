@@ -12,7 +12,7 @@ import type { SnapView } from "./SnapView.ts";
 
 /** Facets whose distances from the cursor differ by fewer pixels than this count as equally near. */
 const tolerance = 4;
-/** So many of the nearest facets are looked at. */
+/** This many of the nearest facets are looked at. */
 const maxFacets = 24;
 
 interface Facet {

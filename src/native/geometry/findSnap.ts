@@ -52,7 +52,7 @@ interface NearCurve extends SnapCurve {
 
 /** Curves that are farther from the cursor than this many times the hot distance aren't meant. */
 const reach = 4;
-/** So many of the nearest curves are looked at. */
+/** This many of the nearest curves are looked at. */
 const maxCurves = 12;
 const maxHatches = 4;
 

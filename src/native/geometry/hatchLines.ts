@@ -12,7 +12,7 @@ export const minSpacingPixels = 3;
 const maxLines = 50_000;
 const maxSymbols = 10_000;
 
-/** Patterns that don't say how they lie are level, or upright on what isn't. */
+/** Returns how a pattern lies that doesn't say it: level on level surfaces, and upright on others. */
 export function findPatternRotation(planeNormal: Vector3d | undefined): Matrix3d {
   const normal = planeNormal?.normalize();
   return !normal || Math.abs(normal.z) > 0.9999 ? Matrix3d.createIdentity() : Matrix3d.createRigidHeadsUp(normal);

@@ -87,7 +87,7 @@ export function toPlacement(row: SqliteRow | undefined): Transform | undefined {
   return Transform.createOriginAndMatrix(Point3d.create(x, y, z), matrix);
 }
 
-/** As `walkElement`, for a part that stands at a place in the world. */
+/** Like `walkElement`, for a part that stands at a place in the world. */
 export function walkPart(
   connection: SqliteConnection,
   id: Id64String,
@@ -114,7 +114,7 @@ export function* readPrimitives(connection: SqliteConnection, id: bigint): Gener
   yield* listPrimitives(readStream(connection, id));
 }
 
-/** As `readPrimitives`, for a stream that was read. */
+/** Like `readPrimitives`, for a stream that was read. */
 export function* listPrimitives(stream: Uint8Array | undefined): Generator<StreamPiece> {
   if (stream) yield* walkLargeGeometry(stream) ?? walkWholeGeometry(stream);
 }

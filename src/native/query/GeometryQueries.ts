@@ -26,7 +26,7 @@ interface GeometryFile {
   hasUnsavedChanges(): boolean;
 }
 
-/** So many elements are measured in a few milliseconds: nobody waits for longer behind them. */
+/** This many elements are measured in a few milliseconds: nobody waits for longer behind them. */
 const partSize = 50;
 /** After the queries, which people wait for more often. */
 const priority = 1;

@@ -128,7 +128,7 @@ describe("files", () => {
   });
 });
 
-/** Looks at all of a cloud from above, with so many pixels a metre; from close up only at the corner of the field. */
+/** Looks at all of a cloud from above, with this many pixels a metre; from close up only at the corner of the field. */
 function createRequest(pixelsPerMetre: number, frameTime = 1, maxPoints = 1e9): TileViewRequest {
   return {
     frameTime,

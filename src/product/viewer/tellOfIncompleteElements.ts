@@ -11,7 +11,7 @@ import { zoomToSelected } from "./zoomToSelected.tsx";
 
 /** How long more elements are waited for before people are told of them, in milliseconds. */
 const firstWait = 2000;
-/** Each message waits so many times longer than the last, however many elements there are. */
+/** Each message waits this many times longer than the last, however many elements there are. */
 const waitGrowth = 4;
 
 /**

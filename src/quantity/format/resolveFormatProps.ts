@@ -20,7 +20,7 @@ export async function resolveFormatProps(
   return step.value;
 }
 
-/** As `resolveFormatProps`, with the units that the provider can find at once. */
+/** Like `resolveFormatProps`, with the units that the provider can find at once. */
 export function resolveFormatPropsSync(
   formatName: string,
   unitsProvider: UnitsProvider,

@@ -80,7 +80,7 @@ export class Parser {
     return getQuantityValueFromParseTokens(parseQuantitySpecification(typed, format), format, unitConversions);
   }
 
-  /** As `getQuantityValueFromParseTokens`, with the units that the provider knows. Invalid when the text has no value. */
+  /** Like `getQuantityValueFromParseTokens`, with the units that the provider knows. Invalid when the text has no value. */
   static async createQuantityFromParseTokens(
     tokens: readonly ParseToken[],
     format: Format,

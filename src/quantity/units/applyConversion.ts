@@ -6,7 +6,7 @@ export function applyConversion(value: number, conversion: UnitConversionProps):
   return applyConversionInternal(value, conversion, false);
 }
 
-/** As `applyConversion`, with an error for a conversion that was not resolved. */
+/** Like `applyConversion`, with an error for a conversion that was not resolved. */
 export function convertValueOrThrow(value: number, conversion: UnitConversionProps): number {
   return applyConversionInternal(value, conversion, true);
 }

@@ -13,7 +13,7 @@ const recentCount = 200;
 const longestRecord = 20_000;
 /** What a day's file may grow to, in bytes: a loop that logs mustn't fill the disk. */
 const largestFile = 50 * 2 ** 20;
-/** A profile's logs of so many days are kept. */
+/** A profile's logs of this many days are kept. */
 const keptDays = 14;
 /** Reports of crashes that are kept. */
 const keptCrashes = 10;

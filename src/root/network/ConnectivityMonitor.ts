@@ -8,7 +8,7 @@ import { followConnectivity, postTelemetry, trackInternalAnalyticsEvent } from "
 const analyticsDelayMs = 3000;
 
 export interface ConnectivityMonitorOptions {
-  /** Tests the internet access, with so many attempts. */
+  /** Tests the internet access, with this many attempts. */
   isInternetConnected(attempts: number): Promise<boolean>;
   /** The active profile, whose page gets the changes; in a headless run its backend does. */
   getProfile(): ProfileReceivers | undefined;

@@ -8,7 +8,7 @@ import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { hostServices } from "#root/HostServices.ts";
 import { openWithSystem } from "#shell/openWithSystem.ts";
 
-/** Nobody clicks more links in so many milliseconds. */
+/** Nobody clicks more links in this many milliseconds. */
 const linkLimit = { count: 10, milliseconds: 10_000 };
 let opened: number[] = [];
 

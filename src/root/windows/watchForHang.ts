@@ -6,7 +6,7 @@ export interface HangWatchOptions {
   /** Called when the page has been silent for a while. The signal aborts when it responds again. */
   onHung(responds: AbortSignal): Promise<void>;
   readonly intervalMs?: number;
-  /** So many questions in a row without an answer mean a hang: one may just come while the page works. */
+  /** This many questions in a row without an answer mean a hang: one may just come while the page works. */
   readonly missesUntilHung?: number;
 }
 

@@ -117,7 +117,7 @@ export class SchemaContext implements ISchemaLocater {
     return schema?.getItem(schemaOrItem.name, nameOrClass);
   }
 
-  /** As `getSchemaItem`, from what is loaded or can be loaded at once. */
+  /** Like `getSchemaItem`, from what is loaded or can be loaded at once. */
   getSchemaItemSync<T extends SchemaItem = SchemaItem>(
     schemaName: string,
     itemName: string,

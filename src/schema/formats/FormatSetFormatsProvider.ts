@@ -39,7 +39,7 @@ export class FormatSetFormatsProvider implements SyncFormatsProvider {
     return typeof format === "string" ? this.fallbackProvider?.getFormat(format, system, nextContext) : format;
   }
 
-  /** As `getFormat`. A fallback that can't answer at once isn't asked. */
+  /** Like `getFormat`. A fallback that can't answer at once isn't asked. */
   getFormatSync(name: string, system?: UnitSystemKey, context?: unknown): FormatDefinition | undefined {
     const nextContext = extendProviderContext(context, this);
     if (nextContext === undefined) return undefined;

@@ -79,7 +79,7 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
     }
   }
 
-  /** As `getFormat`, from what is loaded. Returns `undefined` when a part of the format isn't. */
+  /** Like `getFormat`, from what is loaded. Returns `undefined` when a part of the format isn't. */
   getFormatSync(name: string, system?: UnitSystemKey): FormatDefinition | undefined {
     const [schemaName, itemName] = parseFullName(name);
     const schema = getCachedSchemaSync(this.context, new SchemaKey(schemaName), SchemaMatchType.Latest);

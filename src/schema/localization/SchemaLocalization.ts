@@ -48,7 +48,7 @@ export class SchemaLocalization {
     return this.getText("label", schemaName, itemName, memberName);
   }
 
-  /** As `getLabel`, for the description. */
+  /** Like `getLabel`, for the description. */
   getDescription(schemaName: string, itemName?: string, memberName?: string): string | undefined {
     return this.getText("description", schemaName, itemName, memberName);
   }

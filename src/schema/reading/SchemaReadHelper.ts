@@ -92,7 +92,7 @@ export class SchemaReadHelper<Document, Raw> {
 
   // In the background
 
-  /** As `readSchemaSync`, but waits for the schemas that the document refers to. */
+  /** Like `readSchemaSync`, but waits for the schemas that the document refers to. */
   async readSchema(schema: Schema, document: Document): Promise<Schema> {
     const { schemaKey } = await this.readSchemaInfo(schema, document);
     // Reporting the failure of a schema removes it from the context.

@@ -40,7 +40,7 @@ export class SchemaUnitProvider implements UnitsProvider {
     return this.getUnitsProps(item);
   }
 
-  /** As `findUnitByName`, among the schemas that are loaded. */
+  /** Like `findUnitByName`, among the schemas that are loaded. */
   findUnitByNameSync(unitName: string): UnitProps {
     const [schemaName, name] = parseFullName(unitName);
     const schema = getCachedSchemaSync(this.context, new SchemaKey(schemaName), SchemaMatchType.Latest);

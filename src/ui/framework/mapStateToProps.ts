@@ -28,7 +28,9 @@ export function varnixMapStateToProps<OwnProps extends object, Props extends obj
   });
 }
 
-/** As `varnixMapStateToProps`, with the default view too. `mapStateToProps` gets all that, and decides what is handed on. */
+/**
+ * Like `varnixMapStateToProps`, with the default view too. `mapStateToProps` gets all that, and decides what is handed on.
+ */
 export function varnixAndViewMapStateToProps<OwnProps extends object, Props extends object>(
   mapStateToProps?: (state: State, ownProps: OwnProps & VarnixAndViewProps) => Props,
 ) {

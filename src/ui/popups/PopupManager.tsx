@@ -146,7 +146,7 @@ export const PopupManager = {
     return open({ id, pt, component, parentDocument: el.ownerDocument });
   },
 
-  /** As `displayToolbar`, with a relative position. */
+  /** Like `displayToolbar`, with a relative position. */
   showToolbar(
     { items }: { readonly items: readonly ToolbarItem[] },
     anchor: HTMLElement,
@@ -202,7 +202,7 @@ export const PopupManager = {
     return open({ id, pt, component, parentDocument: el.ownerDocument });
   },
 
-  /** As `displayCard`, with a relative position. */
+  /** Like `displayCard`, with a relative position. */
   showCard(
     content: ReactNode,
     title: ReactNode,

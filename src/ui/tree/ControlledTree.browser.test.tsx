@@ -13,7 +13,7 @@ import type { TreeNodeItem } from "./model/TreeNodeItem.ts";
 import { SelectionMode } from "./select/TreeSelection.ts";
 import { TreeEventHandler } from "./TreeEventHandler.ts";
 
-/** So many nodes at the top, each with three below it. */
+/** This many nodes at the top, each with three below it. */
 function createTree(count: number, more: Partial<TreeNodeItem> = {}) {
   const createItem = (id: string): TreeNodeItem => ({
     id,

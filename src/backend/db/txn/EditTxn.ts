@@ -18,7 +18,7 @@ import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { ElementInsertOptions, FilePropertyKey } from "#native/VarnixNative.ts";
 import { extendError, wrapError } from "./writeErrors.ts";
 
-/** Elements that nothing needs are deleted so many at a time. */
+/** Elements that nothing needs are deleted this many at a time. */
 const deletedAtOnce = 1000;
 
 /** What an edit through a database instead of a transaction does: see `ImplicitWriteTxn`. */

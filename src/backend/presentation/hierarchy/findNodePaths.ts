@@ -15,7 +15,7 @@ import { selectCandidates } from "./selectCandidates.ts";
 
 /** More hits than this help nobody. */
 const maxHits = 1000;
-/** So many instances are looked at whose labels contain the text. Not all of them need to be in the tree. */
+/** This many instances are looked at whose labels contain the text. Not all of them need to be in the tree. */
 const maxCandidates = 100_000;
 
 /** The ways from the root to the nodes whose labels contain a text, in any case. */

@@ -1,6 +1,6 @@
 import { type HubTask, runHubTask as runHere, runHubTaskInThread, type TouchedElements } from "#native/VarnixNative.ts";
 
-/** From so many bytes on, a task would keep everybody else waiting. For less, starting a thread takes longer. */
+/** From this many bytes on, a task would keep everybody else waiting. For less, starting a thread takes longer. */
 const worthThread = 2 ** 23;
 
 /** Does something with a model file; in a thread when it has to go through `bytes` that are many. */

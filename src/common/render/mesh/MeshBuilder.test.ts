@@ -75,7 +75,7 @@ const cube: readonly (readonly Corner[])[] = [
   ],
 ];
 
-/** The wall of a round column of so many sides. */
+/** The wall of a round column of this many sides. */
 const column = (sides: number) =>
   Array.from({ length: sides }, (_, side) => {
     const at = (i: number, z: number): Corner => {

@@ -23,7 +23,7 @@ export interface EdgeTable {
   readonly hasBreadths?: boolean;
 }
 
-/** Indices of vertices have so many bits in a table with breadths. */
+/** Indices of vertices have this many bits in a table with breadths. */
 export const indexBitsBesideBreadth = 20;
 
 /**

@@ -22,7 +22,7 @@ export interface EdgeTableSize {
   readonly silhouetteStartByteIndex: number;
 }
 
-/** Returns the size of the table for so many edges. `maxSize` is the largest width and height of a texture. */
+/** Returns the size of the table for this many edges. `maxSize` is the largest width and height of a texture. */
 export function calculateEdgeTableParams(
   numSegmentEdges: number,
   numSilhouettes: number,

@@ -1,4 +1,4 @@
-/** Directions are told apart by their place on an octahedron, which is unfolded to a square of so many fields each way. */
+/** Directions are told apart by their place on an octahedron, which is unfolded to a square of this many fields each way. */
 const fieldsPerSide = 64;
 
 /** Returns the number of the directions that are about like this one, which may have any length. It takes 12 bits. */

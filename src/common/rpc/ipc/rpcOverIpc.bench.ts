@@ -42,7 +42,7 @@ async function echoOneByOne(): Promise<void> {
   }
 }
 
-/** Keeps so many calls under way at any time. */
+/** Keeps this many calls under way at any time. */
 async function callTogether(concurrency: number): Promise<void> {
   let left = count;
   let received = 0;

@@ -17,7 +17,7 @@ export class EchoRpcInterface extends RpcInterface {
     return this.remote();
   }
 
-  /** Returns so many bytes, each its index modulo 256. */
+  /** Returns this many bytes, each its index modulo 256. */
   bytes(_size: number): Promise<Uint8Array> {
     return this.remote();
   }

@@ -47,7 +47,7 @@ export function parseNumber(argument = ""): number | undefined {
   return Number.isNaN(number) ? undefined : number;
 }
 
-/** As `parseNumber`, for a whole number. */
+/** Like `parseNumber`, for a whole number. */
 export function parseInteger(argument = ""): number | undefined {
   const number = Number.parseInt(argument, 10);
   return Number.isNaN(number) ? undefined : number;

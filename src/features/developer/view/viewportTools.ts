@@ -151,7 +151,7 @@ export class DefaultTileSizeModifierTool extends Tool {
   }
 }
 
-/** As `DefaultTileSizeModifierTool`, for the selected view; "reset" has that go by the default again. */
+/** Like `DefaultTileSizeModifierTool`, for the selected view; "reset" has that go by the default again. */
 export class ViewportTileSizeModifierTool extends Tool {
   static override readonly toolId = "ViewportTileSizeMod";
   static override readonly minArgs = 1;

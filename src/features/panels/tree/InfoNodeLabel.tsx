@@ -4,7 +4,7 @@ import { LinkedMessage } from "./LinkedMessage.tsx";
 import type { TreeActions } from "./state/TreeActions.ts";
 import type { TreeModelInfoNode } from "./state/TreeModel.ts";
 
-/** People can have so many nodes in a level at most. With more they find nothing in it. */
+/** People can have this many nodes in a level at most. With more they find nothing in it. */
 export const MAX_LIMIT_OVERRIDE = 10_000;
 
 export interface InfoNodeLabelProps {

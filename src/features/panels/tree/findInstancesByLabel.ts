@@ -7,7 +7,7 @@ import type { EntoSqlBinding } from "#features/presentation/access/EntoSqlQueryE
 import { genericExecuteQuery } from "#features/presentation/access/genericExecuteQuery.ts";
 import { createFundoInstanceLabelSelectClauseFactory } from "#features/presentation/access/InstanceLabelSelectClauseFactory.ts";
 
-/** A tree can be filtered by so many nodes at most. */
+/** A tree can be filtered by this many nodes at most. */
 export const maxFilteringPaths = 1000;
 
 /** There are too many nodes to filter a tree by. */

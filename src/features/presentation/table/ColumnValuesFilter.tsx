@@ -18,7 +18,7 @@ import { useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncVa
 import type { TableColumnDefinition } from "./useColumns.ts";
 import "./ColumnValuesFilter.css";
 
-/** So many are offered at once. People find others by typing. */
+/** This many are offered at once. People find others by typing. */
 const maxOffered = 200;
 
 /** Whether the values of a field can be compared with others as a whole. */

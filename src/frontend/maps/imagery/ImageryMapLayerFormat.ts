@@ -30,7 +30,7 @@ export interface MapLayerFormatProps {
 
 /** A kind of map service. */
 export interface ImageryMapLayerFormat extends Required<MapLayerFormatProps> {
-  /** As `validate`, for an address alone. */
+  /** Like `validate`, for an address alone. */
   validateSource(
     url: string,
     userName?: string,

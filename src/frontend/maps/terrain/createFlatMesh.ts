@@ -2,7 +2,7 @@ import type { TerrainMesh } from "./TerrainSource.ts";
 
 const meshes = new Map<number, TerrainMesh>();
 
-/** Returns ground without heights, of so many cells along each side. The mesh is shared. */
+/** Returns ground without heights, of this many cells along each side. The mesh is shared. */
 export function createFlatMesh(numCells: number): TerrainMesh {
   const known = meshes.get(numCells);
   if (known) return known;

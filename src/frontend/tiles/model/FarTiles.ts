@@ -6,7 +6,7 @@ import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { VarnixTile } from "./VarnixTile.ts";
 
-/** Each tile is so many times coarser than the one before it. */
+/** Each tile is this many times coarser than the one before it. */
 const coarsening = 2;
 const maxTiles = 6;
 /**

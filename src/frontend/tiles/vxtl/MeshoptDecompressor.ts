@@ -23,7 +23,7 @@ export class MeshoptDecompressor {
     }
   }
 
-  /** Unpacks so many texels of 4 bytes. Throws for damaged data. */
+  /** Unpacks this many texels of 4 bytes. Throws for damaged data. */
   decodeVertices(numTexels: number, bytes: Uint8Array): Bytes {
     checkSize(numTexels, 4, bytes);
     const texels = new Uint8Array(numTexels * 4);
@@ -39,13 +39,13 @@ export class MeshoptDecompressor {
     return data;
   }
 
-  /** Unpacks so many vertices into the beginning of a table. Throws for damaged data. */
+  /** Unpacks this many vertices into the beginning of a table. Throws for damaged data. */
   decodeVerticesInto(table: Uint8Array, count: number, bytesPerVertex: number, bytes: Uint8Array): void {
     checkSize(count, bytesPerVertex, bytes);
     this.decoder.decodeVertexBuffer(table.subarray(0, count * bytesPerVertex), count, bytesPerVertex, bytes);
   }
 
-  /** Unpacks so many indices of a table's vertices. Throws for damaged data. */
+  /** Unpacks this many indices of a table's vertices. Throws for damaged data. */
   decodeIndices(count: number, numVertices: number, bytes: Uint8Array): IndexArray {
     checkSize(count, 4, bytes);
     const indices = createIndexArray(count, numVertices);

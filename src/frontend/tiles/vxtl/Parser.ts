@@ -460,7 +460,7 @@ function toPoint(values: readonly number[]): XYAndZ {
   return { x: values[0] ?? 0, y: values[1] ?? 0, z: values[2] ?? 0 };
 }
 
-/** The scale by which the numbers 0 to 65535 span a range of so many dimensions, given low corner first. */
+/** The scale by which the numbers 0 to 65535 span a range of this many dimensions, given low corner first. */
 function toScale(range: readonly number[], dimensions: number): XYAndZ {
   const scale = [0, 0, 0];
   for (let i = 0; i < dimensions; i++) {

@@ -167,7 +167,7 @@ export abstract class InteractiveTool extends SettingsTool {
     toolAdmin.setLocateCircleOn(enableLocate);
   }
 
-  /** As `changeLocateState`, for a tool that begins: it looks with the usual options. */
+  /** Like `changeLocateState`, for a tool that begins: it looks with the usual options. */
   initLocateElements(
     enableLocate = true,
     enableSnap?: boolean,

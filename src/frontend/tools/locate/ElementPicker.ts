@@ -40,7 +40,7 @@ export class ElementPicker {
     return this.hitList.length;
   }
 
-  /** As `doPick`, but the page needn't wait for the graphics card. There are no hits if the view moves meanwhile. */
+  /** Like `doPick`, but the page needn't wait for the graphics card. There are no hits if the view moves meanwhile. */
   async doPickLater(viewport: ScreenViewport, point: XYAndZ, radius: number, options: LocateOptions): Promise<number> {
     this.hitList = new HitList();
     const area = getArea(viewport, point, radius, options);

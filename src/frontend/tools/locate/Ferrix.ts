@@ -21,7 +21,7 @@ import { TouchCursor } from "./TouchCursor.ts";
 
 /** Elements that are as near to the cursor as this may be meant, too. In CSS pixels. */
 const besideReach = 5;
-/** So many of them are asked for exact points. */
+/** This many of them are asked for exact points. */
 const maxBeside = 3;
 
 /** What the active tool wants. Kept while another one takes the input. */
@@ -190,7 +190,7 @@ export class Ferrix {
     return this.takeHits(force);
   }
 
-  /** As `findHits`, but the page needn't wait for the graphics card. */
+  /** Like `findHits`, but the page needn't wait for the graphics card. */
   async findHitsLater(event: QoButtonEvent): Promise<SnapStatus> {
     const search = this.getSearch(event);
     if (!search) return SnapStatus.NoElements;

@@ -18,7 +18,7 @@ import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
 import { getDecorationPoints } from "./getDecorationPoints.ts";
 import type { HitList } from "./HitList.ts";
 
-/** So many further elements under the cursor are tried for intersections. */
+/** This many further elements under the cursor are tried for intersections. */
 const maxOthers = 5;
 /** In milliseconds. */
 const timeLimit = 1000;

@@ -21,7 +21,7 @@ export type NavigateMode = (typeof NavigateMode)[keyof typeof NavigateMode];
 /** The farthest that the cursor counts from where it was pressed, and the nearest, in inches. */
 const reachInches = 2;
 const deadZoneInches = 0.1;
-/** A frame that took longer, as when the page was hidden, counts as so many seconds. */
+/** A frame that took longer, as when the page was hidden, counts as this many seconds. */
 const longestFrame = 0.25;
 
 /** Moves a camera on as long as a button is held, the faster the farther the cursor is from where it was pressed. */

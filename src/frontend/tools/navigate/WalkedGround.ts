@@ -11,7 +11,7 @@ interface Contour {
   readonly samples: readonly { readonly distance: number; readonly z: number }[];
 }
 
-/** After so many metres the ground ahead is looked at again. */
+/** After this many metres the ground ahead is looked at again. */
 const contourStep = 0.5;
 /** How near people come to walls, in metres. */
 const bodyRadius = 0.4;

@@ -9,7 +9,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 
 /** What the wheel zooms to, as long as the cursor rests. */
 const last = { viewport: undefined as WeakRef<ScreenViewport> | undefined, target: Point3d.createZero(), time: 0 };
-/** After so many milliseconds without the wheel, something else may lie under the cursor. */
+/** After this many milliseconds without the wheel, something else may lie under the cursor. */
 const maxRest = 1000;
 /** How far a camera goes on a notch of the wheel at least, in metres. */
 const smallestStep = 0.25;

@@ -32,7 +32,7 @@ export const TrivecShortcuts = {
     trivec.setFocusItem(getNextField(trivec, field));
   },
 
-  /** As `itemFieldAcceptInput`, and goes on to the next field or to the one before. */
+  /** Like `itemFieldAcceptInput`, and goes on to the next field or to the one before. */
   async itemFieldNavigate(field: ItemField, text: string | number, forward: boolean): Promise<void> {
     const { trivec } = ToolServices;
     // A field that nobody has typed into follows the cursor on.

@@ -110,7 +110,7 @@ export class PickBuffer implements IDisposable {
     return new ReadPixels(whole, words, [...this.batches]);
   }
 
-  /** As `read`, without making the page wait for the graphics card. */
+  /** Like `read`, without making the page wait for the graphics card. */
   async readLater(
     rect: PixelRect,
     scene: RenderCommands,

@@ -20,7 +20,7 @@ export interface SunVolume {
 }
 
 /**
- * A view is cut into at most so many parts by distance, with a map for each. In perspective views, each ends at most
+ * A view is cut into at most this many parts by distance, with a map for each. In perspective views, each ends at most
  * `growth` times as far away as it begins, if that many parts do.
  */
 const finely = { maxParts: 4, growth: 5 };

@@ -36,7 +36,7 @@ const numTextureUnits = 12;
 export class Capabilities {
   readonly maxTextureSize: number;
   readonly maxSamples: number;
-  /** Corners are rounded to so many bits of a pixel. */
+  /** Corners are rounded to this many bits of a pixel. */
   readonly subpixelBits: number;
   readonly maxRenderType: RenderType;
   /** Whether colours in `maxRenderType` can be blended. */

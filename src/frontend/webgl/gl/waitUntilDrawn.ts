@@ -1,8 +1,8 @@
 import type { GlContext } from "./GlContext.ts";
 
 /**
- * Waits until the graphics card has drawn all that it was given, and looks every so many milliseconds whether it has.
- * The page goes on meanwhile. Resolves to whether it was drawn: not when the context was lost.
+ * Waits until the graphics card has drawn all that it was given, and looks every this many milliseconds whether it has. The
+ * page goes on meanwhile. Resolves to whether it was drawn: not when the context was lost.
  */
 export async function waitUntilDrawn({ gl }: GlContext, pollInterval: number): Promise<boolean> {
   const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);

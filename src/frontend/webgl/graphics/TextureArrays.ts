@@ -8,7 +8,7 @@ import { Texture } from "./Texture.ts";
 const maxTexels = 2 ** 21;
 /** Larger images stay alone: of these, a surface seldom shows many. */
 const minLayers = 4;
-/** Each device takes so many. */
+/** Each device takes this many. */
 const layerLimit = 256;
 
 /** Puts the images of a connection together, those of one size into one texture, so that one draw can show them all. */

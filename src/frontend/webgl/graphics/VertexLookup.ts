@@ -9,7 +9,7 @@ import { DataTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { AuxLookup } from "./AuxLookup.ts";
 
-/** So many colours have room in uniforms. */
+/** This many colours have room in uniforms. */
 export const maxFewColors = 64;
 
 /**
@@ -178,7 +178,7 @@ class Palette {
     this.featureBits = 32 - rankBits - numBits;
     let lostBits = 0;
     let distinct = findDistinctColors(all, lostBits);
-    // So many features and colours share no number: then similar colours are drawn as one.
+    // This many features and colours share no number: then similar colours are drawn as one.
     while (distinct.colors.length > 2 ** numBits) distinct = findDistinctColors(all, ++lostBits);
     const { colors, indices } = distinct;
     this.indices = indices;

@@ -1,6 +1,6 @@
 import type { TriangleCells } from "#common/render/table/sortTriangles.ts";
 
-/** So many indices of triangles out of view cost less than another draw. */
+/** This many indices of triangles out of view cost less than another draw. */
 const maxGap = 1000;
 
 /**

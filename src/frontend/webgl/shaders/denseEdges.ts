@@ -1,6 +1,6 @@
 import { cover, type ScreenSnippet, u_color, u_second } from "./screen.ts";
 
-/** How much edges cover is known for squares that are so many lines broad. */
+/** How much edges cover is known for squares that are this many lines broad. */
 export const edgeCoverLines = 4;
 /** The part of the picture that edges may cover in all of their colour. */
 const maxCover = 0.45;

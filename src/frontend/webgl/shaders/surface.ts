@@ -63,7 +63,7 @@ function getSurface({ command }: DrawParams): SurfaceGeometry | undefined {
   return geometry instanceof SurfaceGeometry ? geometry : undefined;
 }
 
-/** Directions of pictures on facets are rounded to so many steps for each axis. */
+/** Directions of pictures on facets are rounded to this many steps for each axis. */
 const directionSteps = 4096;
 
 /** Returns where the mesh's origin lies in the model. */

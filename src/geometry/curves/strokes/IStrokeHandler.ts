@@ -10,7 +10,7 @@ export interface IStrokeHandler {
   startCurvePrimitive(curve: CurvePrimitive | undefined): void;
   endCurvePrimitive(curve: CurvePrimitive | undefined): void;
 
-  /** The curve is to be evaluated at so many equal steps between two fractions. A count below 1 means 1. */
+  /** The curve is to be evaluated at this many equal steps between two fractions. A count below 1 means 1. */
   announceIntervalForUniformStepStrokes(
     curve: CurvePrimitive,
     numStrokes: number,
@@ -18,7 +18,7 @@ export interface IStrokeHandler {
     fraction1: number,
   ): void;
 
-  /** A straight piece of the curve, to be divided into so many strokes. */
+  /** A straight piece of the curve, to be divided into this many strokes. */
   announceSegmentInterval(
     curve: CurvePrimitive,
     point0: Point3d,

@@ -167,7 +167,7 @@ export class InstanceStore {
   }
 
   /**
-   * As `findClassId`, for what new instances refer to: hundreds of them refer to the same few. What was found is known
+   * Like `findClassId`, for what new instances refer to: hundreds of them refer to the same few. What was found is known
    * until anything but an insert happens.
    */
   findReferredClassId(table: string, id: bigint): number | undefined {

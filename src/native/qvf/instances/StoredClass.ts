@@ -215,7 +215,7 @@ export class StoredClass {
     if (this.hasGeometry) this.connection.write("DELETE FROM fundo_Geometry WHERE Id=?", id);
   }
 
-  /** As `delete`, for many instances. `ids` is a JSON list. */
+  /** Like `delete`, for many instances. `ids` is a JSON list. */
   deleteAll(ids: string): void {
     const { connection } = this;
     const areMeant = "WHERE Id IN (SELECT value FROM json_each(?))";

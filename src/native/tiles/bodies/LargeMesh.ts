@@ -35,9 +35,9 @@ const draftPart = -3;
 /** With more pieces, a coarser level is shown: the thread might lack the memory, and the tile would be too large to be sent. */
 const maxNearPieces = 96;
 const maxWholePieces = 64;
-/** So many pieces become one shape: more would have too many vertices for one table. */
+/** This many pieces become one shape: more would have too many vertices for one table. */
 const piecesPerShape = 50;
-/** Facets that are smaller than so many times the tolerance look smooth, and their edges would cover them. */
+/** Facets that are smaller than this many times the tolerance look smooth, and their edges would cover them. */
 const minGrain = 12;
 /** Facets of smooth meshes share their normals up to this angle, in degrees. */
 const smoothAngle = 40;

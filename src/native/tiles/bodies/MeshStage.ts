@@ -64,7 +64,7 @@ export function beginStages(whole: Surface): MeshStage {
   return { surface: divideSurface(surface), size, tolerance: 0, nextTolerance, isShifted: false };
 }
 
-/** Drafts have at most one of so many triangles. */
+/** Drafts have at most one of this many triangles. */
 const draftShare = 32;
 /** How many square pixels each triangle of a draft has, about. */
 const pixelsPerTriangle = 6;

@@ -19,7 +19,7 @@ import { readPoint } from "./readPoint.ts";
 import { readSurface } from "./readSurface.ts";
 import { breadthOf, keepByTolerance } from "./simpleBodies.ts";
 
-/** What is thinner than so many times the tolerance is shown without its thickness. */
+/** What is thinner than this many times the tolerance is shown without its thickness. */
 const thinPixels = 2;
 
 /** Reads a mesh whose lists of indices count from 1 and end each facet with 0. */

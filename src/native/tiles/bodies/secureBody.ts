@@ -63,7 +63,7 @@ function showAsPoint(shape: Shape | LineShape | undefined): Shape | LineShape | 
   return { points: points.slice(0, 3), lines: Uint32Array.of(0), isPoints: true };
 }
 
-/** As `drawBody`, but `undefined` for what can't be drawn. */
+/** Like `drawBody`, but `undefined` for what can't be drawn. */
 export function tryToDraw(body: Body, tolerance: number): Shape | LineShape | undefined {
   try {
     return drawBody(body, tolerance);

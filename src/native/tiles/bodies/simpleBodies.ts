@@ -18,7 +18,7 @@ import {
 import type { Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
 import type { Body, Look } from "./Body.ts";
 
-/** What is thinner than so many times the tolerance is shown without its thickness. */
+/** What is thinner than this many times the tolerance is shown without its thickness. */
 const thinPixels = 2;
 /** The ends of long bodies are left out when they are smaller. */
 const capPixels = 5;

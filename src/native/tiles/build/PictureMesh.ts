@@ -27,7 +27,7 @@ export class PictureMesh {
   private readonly triangles: number[] = [];
   private readonly sources = new Map<string, { readonly index: number; readonly source: VxtlPictureSourceProps }>();
 
-  /** Whether there is room for so many more points and another picture. */
+  /** Whether there is room for this many more points and another picture. */
   hasRoomFor(pointCount: number): boolean {
     return this.points.length + pointCount <= maxVertices && this.sources.size < maxPictures;
   }

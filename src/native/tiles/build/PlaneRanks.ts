@@ -2,7 +2,7 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 
 /** How far the middles of a pane and its frame lie apart at most, in parts of their size. */
 const maxDistance = 0.15;
-/** In crowds, only so many are compared with each other. */
+/** In crowds, only this many are compared with each other. */
 const maxCompared = 8;
 const maxRank = 31;
 const cellCount = 2 ** 14;

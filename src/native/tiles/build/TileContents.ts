@@ -8,7 +8,7 @@ import type { RecordedElement } from "./RecordedPieces.ts";
 import type { TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
-/** Elements of which a tile doesn't have all. */
+/** Elements of which a tile shows only a part. */
 export interface Crowd {
   /** How far those lie apart that it has, in metres. */
   readonly spacing: number;

@@ -92,7 +92,7 @@ export class TileMesh {
     this.indices = indexBuffers.pop() ?? new Uint8Array(2 ** 12);
   }
 
-  /** Whether there is room for so many more vertices and another colour. */
+  /** Whether there is room for this many more vertices and another colour. */
   hasRoomFor(vertexCount: number): boolean {
     return this.vertexCount + vertexCount <= maxMeshVertices && this.colorIndices.size < maxColors;
   }

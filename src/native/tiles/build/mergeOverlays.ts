@@ -12,7 +12,7 @@ export interface PlacedBody {
 
 /** How many times the tolerance the pieces of a body measure at most that give their colour to what they lie on. */
 const maxPieceSize = 1.5;
-/** Up to so many times the tolerance, pieces would sink into what they lie on if they were simplified like all others. */
+/** Up to this many times the tolerance, pieces would sink into what they lie on if they were simplified like all others. */
 const maxSinkingSize = 3;
 /** What covers more of a side, such as a roof, is seen instead of it. */
 const roofShare = 0.8;

@@ -171,7 +171,7 @@ export class BoxIndex {
     this.fillBlocks();
   }
 
-  /** Whether more than `count` boxes aren't smaller than a size. Doesn't count those that are hardly larger. */
+  /** Whether more than `count` boxes are larger than a size. May leave out those up to twice as large. */
   hasManyLarge(count: number, minSize: number): boolean {
     const { classStarts, classSizes } = this.data;
     // The boxes of a class are at least half as large as it says.

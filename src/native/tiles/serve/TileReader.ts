@@ -493,7 +493,7 @@ export type ElementRow = readonly [...Halves, ...Halves, ...Triple, ...Triple, .
 export interface ElementGraphicsSource {
   /** Absent for an element that the model doesn't have. */
   readonly row?: ElementRow;
-  /** In place of the element's own. */
+  /** Replaces the element's own geometry. */
   readonly geometry?: GeometryStreamProps;
   readonly is2d: boolean;
   readonly qualifier: string;

@@ -1,6 +1,6 @@
 import { crowdReach } from "#common/tile/crowdedTiles.ts";
 
-/** Most models aren't crowded this densely anywhere: so many of their boxes tell. */
+/** Most models aren't crowded this densely anywhere: this many of their boxes tell. */
 const sampleCount = 5000;
 const worthwhileShare = 0.02;
 const maxCells = 2 ** 20;
@@ -8,9 +8,9 @@ const maxCells = 2 ** 20;
 const maxLength = 8;
 /** Which part of its box an element fills, seen from aside. */
 const fillShare = 0.5;
-/** What lies behind so many layers of others is still seen. */
+/** What lies behind this many layers of others is still seen. */
 const seenLayers = 1;
-/** Fewer people look from below: that side counts as if so many more layers were there. */
+/** Fewer people look from below: that side counts as if this many more layers were there. */
 const layersBelow = 1.4;
 /** The share of the deepest elements that is worth showing: people may hide what is around them. */
 const leastExposure = 1 / 32;

@@ -1,7 +1,9 @@
 /** How many cells the ground is divided into, for each box. */
 const cellsPerBox = 8;
 const maxCells = 2 ** 22;
-/** How many boxes may cover a cell on average; the others hide nothing. Most of so many hold lines, and are nearly empty. */
+/**
+ * How many boxes may cover a cell on average; the others hide nothing. With more, most hold lines, and are nearly empty.
+ */
 const maxLayers = 64;
 /** Boxes that are lower than this share of their breadth may hold a slope, which fills only half of them: they hide nothing. */
 const houseHeight = 1 / 4;

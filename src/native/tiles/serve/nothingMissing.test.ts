@@ -32,7 +32,7 @@ function insertModel(name: string): string {
   return db.models.insert({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id } });
 }
 
-/** Elements stand in a cube with so many along each side. */
+/** Elements stand in a cube with this many along each side. */
 const rowLength = 4;
 
 /** An element with the points in the world that must be seen. */

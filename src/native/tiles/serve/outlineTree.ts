@@ -73,7 +73,7 @@ export function outlineTree(
 
 function isFew(boxes: Float64Array, found: Uint32Array, elementCount: number, range: Range3d): boolean {
   if (found.length > fewElements) return false;
-  // One piece has about as many triangles as so many elements.
+  // One piece has about as many triangles as this many elements.
   let pieces = 0;
   for (const box of found) if (box >= elementCount) pieces += measureShare(boxes, 6 * box, range);
   return pieces <= 1;

@@ -345,7 +345,7 @@ export function toFloats(points: Float64Array): Float32Array {
   return floats;
 }
 
-/** For up to so many points, comparing each with all others takes less time than sorting them into a table. */
+/** For up to this many points, comparing each with all others takes less time than sorting them into a table. */
 const maxCompared = 40;
 
 /** For each point the first one at the same place; `undefined` when all are at others, as in most meshes. */

@@ -62,7 +62,7 @@ function findClash(error: unknown): ChangesState["clash"] {
 
 const changeKinds = { inserted: "added", updated: "changed", deleted: "deleted" } as const;
 const maxNamed = 100;
-/** At most so many versions are listed. */
+/** At most this many versions are listed. */
 const maxVersions = 50;
 /** How often others may have sent something that people should see. */
 const lookMs = 60_000;

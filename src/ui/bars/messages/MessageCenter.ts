@@ -8,7 +8,7 @@ export interface ReceivedMessage {
   readonly message: NotifyMessageDetails;
 }
 
-/** So many messages are kept. */
+/** This many messages are kept. */
 const capacity = 200;
 
 /** What people were told, the newest message first. */

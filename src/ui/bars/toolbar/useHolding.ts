@@ -2,9 +2,9 @@ import { type MouseEvent, type PointerEvent, useEffect, useRef } from "react";
 
 /** In milliseconds. */
 const longPressTime = 500;
-/** From so many pixels on a hand doesn't hold still. */
+/** From this many pixels on a hand doesn't hold still. */
 const stillDistance = 10;
-/** From so many pixels on it drags. */
+/** From this many pixels on it drags. */
 const dragDistance = 20;
 
 /** Returns handlers for a button that call back when it is held for a while, or dragged. */

@@ -27,7 +27,7 @@ export function setTrivecSnapMode(snapMode: number): void {
   updateFrameworkState(ConfigurableUiActionId.SetSnapMode, snapMode);
 }
 
-/** As `getTrivecSnapMode`, and draws the component again when it changes. */
+/** Like `getTrivecSnapMode`, and draws the component again when it changes. */
 export function useTrivecSnapMode(): number {
   return useFrameworkState(({ configurableUiState }) => configurableUiState.snapMode) ?? defaultSnapMode;
 }

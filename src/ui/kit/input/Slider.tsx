@@ -89,7 +89,7 @@ export function Slider({
   const container = useRef<HTMLDivElement>(null);
   const [shown, setShown] = useState({ values, from: values });
   const [dragged, setDragged] = useState<number>();
-  /** As `dragged`, and known before the next drawing. */
+  /** Like `dragged`, and known before the next drawing. */
   const held = useRef<number>(undefined);
   // The owner's values hold, but while a thumb is moved they may lag behind.
   const current = shown.from === values || dragged !== undefined ? shown.values : values;

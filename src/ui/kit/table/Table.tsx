@@ -64,7 +64,7 @@ export interface TableProps<Data> extends RowSource<Data>, Omit<ComponentPropsWi
   readonly density?: Density;
   /** Draws only the rows in view. The table then needs a height. */
   readonly enableVirtualization?: boolean;
-  /** Shows so many rows at a time. */
+  /** Shows this many rows at a time. */
   readonly pageSize?: number;
   /** Draws what leads through the pages: a `TablePaginator` when there is only a `pageSize`. */
   readonly paginatorRenderer?: (props: PaginatorRendererProps) => ReactNode;

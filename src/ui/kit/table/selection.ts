@@ -17,7 +17,7 @@ export function onSelectHandler<Data>(
   return select(newState, listRowIds(newState.selectedRowIds), instance, onSelect, isRowDisabled);
 }
 
-/** As `onSelectHandler`, for rows that aren't in the state yet. Of many rows, a set is much faster than a record. */
+/** Like `onSelectHandler`, for rows that aren't in the state yet. Of many rows, a set is much faster than a record. */
 function select<Data>(
   state: TableState,
   ids: ReadonlySet<string>,

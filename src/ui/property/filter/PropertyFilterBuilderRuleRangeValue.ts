@@ -42,7 +42,7 @@ export const PropertyFilterBuilderRuleRangeValue = {
   },
 };
 
-/** As `serialize`, for ends that may be no single values. */
+/** Like `serialize`, for ends that may be no single values. */
 export function getSerializedRangeValue(from: PropertyValue, to: PropertyValue): PrimitiveValue {
   return PropertyFilterBuilderRuleRangeValue.serialize({ from: toPrimitiveValue(from), to: toPrimitiveValue(to) });
 }

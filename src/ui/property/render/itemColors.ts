@@ -13,7 +13,7 @@ export function getForegroundColor(isSelected: boolean, colors?: ItemColorOverri
   return isSelected ? toCss(colors?.colorSelected) : toCss(colors?.color || undefined);
 }
 
-/** As `getForegroundColor`. */
+/** Like `getForegroundColor`. */
 export function getBackgroundColor(isSelected: boolean, colors?: ItemColorOverrides): string | undefined {
   return isSelected ? toCss(colors?.backgroundColorSelected) : toCss(colors?.backgroundColor || undefined);
 }

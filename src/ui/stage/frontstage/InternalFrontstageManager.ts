@@ -146,7 +146,7 @@ export const InternalFrontstageManager = {
     Logger.logError(category, `setActiveFrontstage: Could not load a FrontstageDef with id of '${frontstageId}'`);
   },
 
-  /** As `setActiveFrontstage`. Without a definition no screen is shown. */
+  /** Like `setActiveFrontstage`. Without a definition no screen is shown. */
   setActiveFrontstageDef(frontstageDef: FrontstageDef | undefined): Promise<void> {
     return activateFrontstage(frontstageDef);
   },

@@ -13,7 +13,7 @@ export function getActiveViewport(): ScreenViewport | undefined {
 const subscribe = (onChange: () => void) =>
   VarnixApp.initialized ? VarnixApp.viewManager.onSelectedViewportChanged.addListener(onChange) : () => {};
 
-/** As `getActiveViewport`, and draws the component again when it is another one. */
+/** Like `getActiveViewport`, and draws the component again when it is another one. */
 export function useActiveViewport(): ScreenViewport | undefined {
   return useSyncExternalStore(subscribe, getActiveViewport);
 }

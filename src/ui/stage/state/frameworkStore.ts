@@ -31,7 +31,7 @@ export function updateFrameworkState<Id extends keyof FrameworkPayloads>(
   dispatchFrameworkAction({ type: actionId, payload }, isImmediate);
 }
 
-/** As `updateFrameworkState`, also for actions that only an app's container knows. */
+/** Like `updateFrameworkState`, also for actions that only an app's container knows. */
 export function dispatchFrameworkAction(action: StateAction, isImmediate = false): void {
   if (appContainer) appContainer.dispatch(action);
   else store.setState(frameworkReducer(store.getState(), action), true);

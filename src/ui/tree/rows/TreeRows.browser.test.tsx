@@ -8,7 +8,7 @@ import { handleTreeKey } from "./handleTreeKey.ts";
 import { TreeRowContent } from "./TreeRowContent.tsx";
 import { type TreeRowSource, TreeRows } from "./TreeRows.tsx";
 
-/** So many houses with three rooms each. Every tenth house is twice as high. */
+/** This many houses with three rooms each. Every tenth house is twice as high. */
 function Houses({ count }: { readonly count: number }) {
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set());
   const [selected, setSelected] = useState<string>();

@@ -39,7 +39,7 @@ const mapSizes: Readonly<Record<MapMode, XAndY>> = {
   [MapMode.Opened]: { x: 384, y: 288 },
 };
 
-/** Pixels a second, reached when the view lies so many pixels beyond the edge. */
+/** Pixels a second, reached when the view lies this many pixels beyond the edge. */
 const scrollSpeed = 80;
 const fastScrollDistance = 30;
 const wheelZoom = 1.1;
@@ -209,7 +209,7 @@ export class DrawingMap {
     if (this.isIdle) this.jumpTo({ mapOrigin: this.end.mapOrigin.minus(this.toWorld(distance)) });
   }
 
-  /** Zooms by a step. The point so many pixels from the middle of the map stays where it is. */
+  /** Zooms by a step. The point this many pixels from the middle of the map stays where it is. */
   zoom(isCloser: boolean, pointer: XAndY = { x: 0, y: 0 }): void {
     if (!this.isIdle) return;
     const { mapOrigin, drawingZoom } = this.end;

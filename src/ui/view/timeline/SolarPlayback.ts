@@ -75,7 +75,7 @@ export class SolarPlayback {
     return true;
   }
 
-  /** Goes on by so many milliseconds of playing. */
+  /** Goes on by this many milliseconds of playing. */
   step(delta: number): void {
     const { isPlaying, loop, sunRiseOffsetMs, sunSetOffsetMs, dayStartMs } = this.state;
     if (!isPlaying) return;

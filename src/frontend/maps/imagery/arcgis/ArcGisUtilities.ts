@@ -131,7 +131,7 @@ export const ArcGisUtilities = {
     return token;
   },
 
-  /** Returns the scale of each level, as one to so many, at a latitude in degrees. */
+  /** Returns the scale of each level, as the second number of 1:n, at a latitude in degrees. */
   computeZoomLevelsScales(
     startZoom: number,
     endZoom: number,

@@ -102,7 +102,7 @@ function FormattedNumberEditor({ format, icon, size, ...props }: FormattedNumber
   );
 }
 
-/** Returns the width of so many characters. */
+/** Returns the width of this many characters. */
 function toWidth(characters: number): string {
   return `${characters * 0.75}em`;
 }

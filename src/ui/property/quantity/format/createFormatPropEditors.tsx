@@ -28,7 +28,7 @@ export function createTextInputFormatPropEditor(
   );
 }
 
-/** As `createTextInputFormatPropEditor`, for one of several texts. */
+/** Like `createTextInputFormatPropEditor`, for one of several texts. */
 export function createSelectFormatPropEditor(
   key: string,
   label: string,
@@ -51,7 +51,7 @@ export function createSelectFormatPropEditor(
   );
 }
 
-/** As `createTextInputFormatPropEditor`, for something that is on or off. */
+/** Like `createTextInputFormatPropEditor`, for something that is on or off. */
 export function createCheckboxFormatPropEditor(
   key: string,
   label: string,
