@@ -59,37 +59,61 @@ export class LoopEdges {
   }
 
   private doAnySegmentsMeet(tolerance: number): boolean {
-    const { segments } = this;
-    const count = segments.length / 4;
-    const lows = Float64Array.from({ length: count }, (_, i) => Math.min(segments[4 * i], segments[4 * i + 2]));
-    const order = Uint32Array.from(lows.keys()).sort((a, b) => lows[a] - lows[b]);
-    for (let i = 0; i < count; i++) {
-      const a = 4 * order[i];
-      const highX = Math.max(segments[a], segments[a + 2]) + tolerance;
-      const lowY = Math.min(segments[a + 1], segments[a + 3]) - tolerance;
-      const highY = Math.max(segments[a + 1], segments[a + 3]) + tolerance;
-      for (let k = i + 1; k < count && lows[order[k]] <= highX; k++) {
-        const b = 4 * order[k];
-        if (Math.max(segments[b + 1], segments[b + 3]) < lowY || Math.min(segments[b + 1], segments[b + 3]) > highY)
-          continue;
-        const isSameLoop = this.loops[order[i]] === this.loops[order[k]];
-        if (doSegmentsMeet(segments, a, b, isSameLoop, tolerance)) return true;
-      }
+    const { segments, loops } = this;
+    const boxes = new Float64Array(segments.length);
+    for (let i = 0; i < segments.length; i += 4) {
+      boxes[i] = Math.min(segments[i], segments[i + 2]);
+      boxes[i + 1] = Math.min(segments[i + 1], segments[i + 3]);
+      boxes[i + 2] = Math.max(segments[i], segments[i + 2]);
+      boxes[i + 3] = Math.max(segments[i + 1], segments[i + 3]);
     }
-    return false;
+    return someOverlapping(boxes, tolerance, (a, b) =>
+      doSegmentsMeet(segments, 4 * a, 4 * b, loops[a] === loops[b], tolerance),
+    );
   }
 
   private doAnyArcsMeet(tolerance: number): boolean {
     const { arcs } = this;
-    for (let a = 0; a < arcs.length; a += arcSize)
-      for (let b = 0; b < arcs.length; b += arcSize) {
-        if (arcs[a] === arcs[b]) continue;
-        // Where two arcs begin to run along each other, one of them has an end.
-        for (let end = a + 7; end < a + arcSize; end += 2)
-          if (isOnEllipse(arcs, b + 1, arcs[end], arcs[end + 1], tolerance)) return true;
-      }
-    return false;
+    /** Around the whole ellipses. */
+    const boxes = new Float64Array((arcs.length / arcSize) * 4);
+    for (let at = 0, box = 0; at < arcs.length; at += arcSize, box += 4) {
+      const halfX = Math.hypot(arcs[at + 3], arcs[at + 5]);
+      const halfY = Math.hypot(arcs[at + 4], arcs[at + 6]);
+      boxes[box] = arcs[at + 1] - halfX;
+      boxes[box + 1] = arcs[at + 2] - halfY;
+      boxes[box + 2] = arcs[at + 1] + halfX;
+      boxes[box + 3] = arcs[at + 2] + halfY;
+    }
+    // Where two arcs begin to run along each other, one of them has an end.
+    const endsOn = (a: number, b: number) =>
+      isOnEllipse(arcs, b + 1, arcs[a + 7], arcs[a + 8], tolerance) ||
+      isOnEllipse(arcs, b + 1, arcs[a + 9], arcs[a + 10], tolerance);
+    return someOverlapping(boxes, tolerance, (i, k) => {
+      const [a, b] = [arcSize * i, arcSize * k];
+      return arcs[a] !== arcs[b] && (endsOn(a, b) || endsOn(b, a));
+    });
   }
+}
+
+/**
+ * Whether a test holds for any two boxes that overlap, or nearly so.
+ * @param boxes the low x and y and the high x and y of each
+ */
+function someOverlapping(boxes: Float64Array, margin: number, test: (a: number, b: number) => boolean): boolean {
+  const count = boxes.length / 4;
+  const order = Uint32Array.from({ length: count }, (_, i) => i).sort((a, b) => boxes[4 * a] - boxes[4 * b]);
+  for (let i = 0; i < count; i++) {
+    const a = 4 * order[i];
+    const lowY = boxes[a + 1] - margin;
+    const highX = boxes[a + 2] + margin;
+    const highY = boxes[a + 3] + margin;
+    for (let k = i + 1; k < count; k++) {
+      const b = 4 * order[k];
+      if (boxes[b] > highX) break;
+      if (boxes[b + 3] >= lowY && boxes[b + 1] <= highY && test(order[i], order[k])) return true;
+    }
+  }
+  return false;
 }
 
 const arcSize = 11;

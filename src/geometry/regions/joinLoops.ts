@@ -6,6 +6,7 @@ import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { consolidateAdjacentPrimitives } from "./consolidateAdjacentPrimitives.ts";
 import { extractRegions } from "./extractRegions.ts";
@@ -51,11 +52,11 @@ function uniteLoops(region: GeometryQuery | undefined, tolerance: number): AnyRe
 function doEdgesMeet(region: AnyRegion, worldToLocal: Transform, tolerance: number): boolean {
   const edges = new LoopEdges();
   /** Splines and the like, for each loop that has any. */
-  const others: CurvePrimitive[][] = [];
+  const others: BoxedCurve[][] = [];
   for (const loop of listLoops(region)) {
     const own = loop.children.filter((curve) => !addCurve(edges, curve, worldToLocal));
     edges.closeLoop();
-    if (own.length > 0) others.push(own);
+    if (own.length > 0) others.push(own.map((curve) => boxCurve(curve, tolerance)));
   }
   return (
     edges.doAnyMeet(tolerance) ||
@@ -94,10 +95,24 @@ function addCurve(edges: LoopEdges, curve: CurvePrimitive, worldToLocal: Transfo
   return true;
 }
 
-/** Whether a curve ends on a curve of another loop, as where the two begin to run along each other. */
-function doTouch(curves: readonly CurvePrimitive[], others: readonly CurvePrimitive[], tolerance: number): boolean {
-  return curves.some((curve) => {
-    const start = curve.startPoint();
-    return others.some((other) => (other.closestPoint(start)?.a ?? Infinity) <= tolerance);
-  });
+interface BoxedCurve {
+  readonly curve: CurvePrimitive;
+  readonly start: Point3d;
+  /** Around all points that touch the curve. */
+  readonly box: Range3d;
+}
+
+function boxCurve(curve: CurvePrimitive, tolerance: number): BoxedCurve {
+  const box = curve.range();
+  box.expandInPlace(tolerance);
+  return { curve, start: curve.startPoint(), box };
+}
+
+/** Whether a curve begins on a curve of another loop, as where the two begin to run along each other. */
+function doTouch(curves: readonly BoxedCurve[], others: readonly BoxedCurve[], tolerance: number): boolean {
+  return curves.some(({ start }) =>
+    others.some(
+      ({ curve, box }) => box.containsPoint(start) && (curve.closestPoint(start)?.a ?? Infinity) <= tolerance,
+    ),
+  );
 }
