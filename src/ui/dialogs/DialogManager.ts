@@ -80,8 +80,8 @@ class ModelessDialogManager extends DialogManager {
 
   /** Returns the z-index of a dialog. It changes with the order of the dialogs: subscribe to know. */
   readonly getZIndex = (id: string): number => {
-    if (!this.order.includes(id)) this.order = [...this.order, id];
-    return this.lowest + 1 + this.order.indexOf(id);
+    const place = this.order.indexOf(id);
+    return this.lowest + 1 + (place < 0 ? this.order.length : place);
   };
 
   /** Brings the dialog that was pressed above the others. `update` is called if it wasn't there. */
@@ -94,8 +94,10 @@ class ModelessDialogManager extends DialogManager {
 
   /** A dialog that opens again lies above the others, and not where it was before. */
   protected override change(dialogs: readonly DialogInfo[]): void {
-    const gone = this.dialogs.filter((dialog) => !dialogs.includes(dialog)).map(({ id }) => id);
-    this.order = this.order.filter((id) => !gone.includes(id));
+    const opened = dialogs.filter((dialog) => !this.dialogs.includes(dialog)).map(({ id }) => id);
+    const closed = this.dialogs.filter((dialog) => !dialogs.includes(dialog)).map(({ id }) => id);
+    const others = this.order.filter((id) => !opened.includes(id) && !closed.includes(id));
+    this.order = [...others, ...opened];
     super.change(dialogs);
   }
 }

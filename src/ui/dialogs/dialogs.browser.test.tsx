@@ -41,9 +41,9 @@ test("a modeless dialog that opens or is pressed comes above the others, however
   expect(getHeight("Door"), "below menus").toBeLessThan(layers["dialog-popup"]);
   modelessDialogs.close("Wall");
   await expect.element(screen.getByRole("dialog", { name: "Wall" })).not.toBeInTheDocument();
-  open("Wall");
+  for (const id of ["Window", "Wall"]) open(id);
   await expect.element(screen.getByRole("dialog", { name: "Wall" })).toBeVisible();
-  expect(getHeight("Wall")).toBeGreaterThan(getHeight("Door"));
+  expect(getHeight("Wall")).toBeGreaterThan(getHeight("Window"));
 });
 
 test("modal dialogs close from the top, or by their ids; those of other windows aren't shown", async () => {
