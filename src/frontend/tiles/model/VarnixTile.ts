@@ -17,6 +17,7 @@ import type { GraphicBuilder } from "#frontend/render/GraphicBuilder.ts";
 import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
 import { addRangeGraphic, Tile, TileBoundingBoxes, type TileParams, TileVisibility } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
+import type { TileRequest } from "#frontend/tiles/TileRequest.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 import { CachedTileContent } from "#frontend/tiles/TileRequestChannels.ts";
 import type { SceneViewport, TileUser } from "#frontend/tiles/TileUser.ts";
@@ -68,8 +69,8 @@ export class VarnixTile extends Tile {
   private missingDetail = 2;
   /** Whether it is loaded for the time until those below it are there, which may take long. */
   private isAwaited = false;
-  /** Whether its bytes are there, and its graphics are being made: those below it can be loaded meanwhile. */
-  private isArriving = false;
+  /** The request that has brought its bytes, see `isArriving`. */
+  private answeredRequest: TileRequest | undefined;
   /** Its number in the tree's outline. */
   private readonly node: number;
   /** From how far away the crowd around it hides it, in metres. */
@@ -218,7 +219,7 @@ export class VarnixTile extends Tile {
     // Others below a first tile wait for it. Those of many trees are rarely seen.
     if (!this.parent && isValid && !isLeaf && sizeMultiplier === undefined && !this.tree.isOneOfMany) {
       this.takeHeader(tile.header);
-      this.isArriving = true;
+      this.answeredRequest = this.request;
       tileAdmin.sceneUpdates.notify(this.request?.users ?? [], false);
     }
     return decoder.decode({
@@ -246,14 +247,12 @@ export class VarnixTile extends Tile {
   }
 
   override disposeContents(): void {
-    this.isArriving = false;
     this._features = undefined;
     super.disposeContents();
   }
 
   override setContent(content: VxtlContent): void {
     super.setContent(content);
-    this.isArriving = false;
     this._features = content.features;
     if (!this.parent) this.tree.samples = content.features;
     this.takeHeader(content);
@@ -348,6 +347,11 @@ export class VarnixTile extends Tile {
     } else if (this.hasLoadedChildren) {
       for (const child of this.children ?? []) child.selectCasters(selected, args);
     } else args.preloadLater(this);
+  }
+
+  /** Whether its bytes are there, and its graphics are being made: those below it can be loaded meanwhile. */
+  private get isArriving(): boolean {
+    return this.request !== undefined && this.request === this.answeredRequest;
   }
 
   /** While this tile isn't ready. */

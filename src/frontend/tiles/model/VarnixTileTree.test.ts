@@ -331,6 +331,26 @@ describe("the tiles of a model", () => {
     expect(await drawCompletely(viewport, reference)).toEqual(["-1-1-0-0-0-1"]);
   });
 
+  test("wait for the first one again if nobody wanted it any more while its pictures were on their way", async () => {
+    const writer = new TreeOutlineWriter();
+    writer.setKind(writer.add(modelRange, modelRange, 8), OutlineKind.Divided, 0xff);
+    TestTiles.outline = writer.finish();
+    TestTiles.hasPicture = true;
+    const loadTexture = vi.fn(() => new Promise<undefined>(() => {}));
+    AppServices.renderSystem.loadTexture = loadTexture;
+    const reference = createReference();
+    const [left, later] = [createViewport(...firstOctant), createViewport(...firstOctant)];
+    await vi.waitUntil(() => {
+      if (!reference.treeOwner.tileTree?.rootTile.request) drawFrame(left, reference);
+      return loadTexture.mock.calls.length > 0;
+    });
+    admin.forgetUser(left);
+    TestTiles.requested = [];
+    drawFrame(later, reference);
+    await vi.waitUntil(() => TestTiles.requested.length > 0);
+    expect(TestTiles.requested).toEqual(["-1-0-0-0-0-1"]);
+  });
+
   test("are loaded without those above them when the backend has said where they are, even if the first one fails", async () => {
     TestTiles.isFailing = (contentId) => contentId === "-1-0-0-0-0-1";
     const writer = new TreeOutlineWriter();
