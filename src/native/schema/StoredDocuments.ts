@@ -126,8 +126,9 @@ export class StoredDocuments implements SchemaDocuments {
 
   isDamaged(entoClass: ClassModel): boolean {
     const isMended = (table: DocumentTable, id: number) => {
-      this.read(table, id);
-      return this.substitutes.get(`${table} ${id}`) !== undefined;
+      const key = `${table} ${id}`;
+      if (!this.substitutes.has(key)) this.read(table, id);
+      return this.substitutes.get(key) !== undefined;
     };
     if (isMended("ento_Class", entoClass.id)) return true;
     for (const { id } of entoClass.properties.values()) if (isMended("ento_Property", id)) return true;
