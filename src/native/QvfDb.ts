@@ -58,6 +58,7 @@ import {
 } from "./qvf/extents.ts";
 import { FileIds } from "./qvf/FileIds.ts";
 import { FileProperties } from "./qvf/FileProperties.ts";
+import { checkFileFormat, upgradeFile } from "./qvf/fileFormat.ts";
 import { Aspects } from "./qvf/instances/Aspects.ts";
 import { CloneContext } from "./qvf/instances/CloneContext.ts";
 import { CodeSpecs } from "./qvf/instances/CodeSpecs.ts";
@@ -70,7 +71,6 @@ import { Models } from "./qvf/instances/Models.ts";
 import { Relationships } from "./qvf/instances/Relationships.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./qvf/localValues.ts";
 import { readModelProps, writeModelProps } from "./qvf/modelProps.ts";
-import { checkProfile, upgradeFile } from "./qvf/profile.ts";
 import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
 import { toDbError } from "./sqlite/errors.ts";
 
@@ -89,7 +89,7 @@ export class QvfDb {
     try {
       const file = new EntoFile(connection);
       const txns = new Txns(file);
-      checkProfile(connection, upgrade);
+      checkFileFormat(connection, upgrade);
       if (openMode === OpenMode.ReadWrite) {
         connection.keepWriteAheadLog();
         addLaterTables(connection);

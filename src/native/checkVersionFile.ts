@@ -3,7 +3,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { FileIds } from "./qvf/FileIds.ts";
-import { checkProfile } from "./qvf/profile.ts";
+import { checkFileFormat } from "./qvf/fileFormat.ts";
 import { SqliteConnection } from "./sqlite/SqliteConnection.ts";
 import type { ModelVersion } from "./txn/changeThreads.ts";
 
@@ -11,7 +11,7 @@ import type { ModelVersion } from "./txn/changeThreads.ts";
 export function checkVersionFile(path: string, { varnixId, changesetId }: ModelVersion): void {
   const connection = new SqliteConnection(path, { readonly: true });
   try {
-    checkProfile(connection);
+    checkFileFormat(connection);
     const ids = new FileIds(connection);
     const isCopy =
       ids.briefcaseId !== BriefcaseIdValue.Unassigned || connection.readRow("SELECT 1 FROM qvf_Txn") !== undefined;

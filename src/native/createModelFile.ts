@@ -13,8 +13,8 @@ import { guidToBytes } from "#native/sqlite/ids.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { coreTables } from "./qvf/coreTables.ts";
 import { FileIds } from "./qvf/FileIds.ts";
+import { writeFileFormat } from "./qvf/fileFormat.ts";
 import { rootId, writeModelProps } from "./qvf/modelProps.ts";
-import { writeProfile } from "./qvf/profile.ts";
 
 export interface CreateModelFileProps extends VarnixProps {
   /** The model's id; a new one when left out. */
@@ -33,7 +33,7 @@ export function createModelFile(path: string, props: CreateModelFileProps): void
   try {
     // This must come before the first table; see `SqliteConnection.shrink`.
     connection.execute("PRAGMA auto_vacuum=INCREMENTAL");
-    writeProfile(connection);
+    writeFileFormat(connection);
     connection.startWriting();
     connection.execute(coreTables);
     importSchemas(connection, modelSchemas);

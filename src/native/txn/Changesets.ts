@@ -8,9 +8,9 @@ import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
+import { checkFileFormat } from "#native/qvf/fileFormat.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
-import { checkProfile } from "#native/qvf/profile.ts";
 import { isSchemaSyncEnabled } from "#native/qvf/schemaSync.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -285,7 +285,7 @@ export class Changesets {
     const onConflict: ConflictRules["onConflict"] = (conflict) => database?.onChangesetConflict?.(conflict);
     const changes = makeChanges(this.file, replayed(content), { onConflict });
     // A newer program may have made it. This one couldn't open the file again, with all that was never pushed.
-    if (content.changesType !== ChangesetType.Regular) checkProfile(this.connection);
+    if (content.changesType !== ChangesetType.Regular) checkFileFormat(this.connection);
     this.noteForeign(changes);
     if (!this.isRestoring && this.local.length > 0 && !this.createdIds.includes(content.id))
       this.noteForeignElements(changes);

@@ -6,9 +6,9 @@ import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { type ChangesetContent, readChangesetFile } from "#native/changeset/changesetFile.ts";
 import { addLaterTables, renewTriggers } from "#native/qvf/coreTables.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
+import { checkFileFormat } from "#native/qvf/fileFormat.ts";
 import { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import { readModelProps } from "#native/qvf/modelProps.ts";
-import { checkProfile } from "#native/qvf/profile.ts";
 import { checkSchemaRows } from "#native/schema/checkSchemaRows.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -32,7 +32,7 @@ export function tryChangeset(path: string, { changeset, ...history }: ChangesetT
     if (isRegular) checkRegular(changeset.pathname, content);
     changesets.applyChangeset(changeset);
     if (!isRegular) {
-      checkProfile(connection);
+      checkFileFormat(connection);
       checkSchemaRows(connection);
       checkGoneClasses(connection, content);
     }

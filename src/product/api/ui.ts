@@ -1605,6 +1605,10 @@ export { useContentOverlayStore, useTrackContentOverlay } from "#ui/stage/conten
 export { useTranslation } from "#ui/stage/frameworkTexts.ts";
 export { ConfigurableUiContext } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
 export {
+  FRONTSTAGE_SETTINGS_NAMESPACE,
+  getFrontstageStateSettingName,
+} from "#ui/stage/frontstage/deleteSavedLayout.ts";
+export {
   type FrontstageConfig,
   type FrontstageProvider,
   getStagePanel,
@@ -1614,7 +1618,6 @@ export {
 export { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
 export { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
 export type { ModalFrontstageInfo } from "#ui/stage/frontstage/ModalFrontstageInfo.ts";
-export { FRONTSTAGE_SETTINGS_NAMESPACE, getFrontstageStateSettingName } from "#ui/stage/frontstage/savedLayouts.ts";
 export { TimeTracker } from "#ui/stage/frontstage/TimeTracker.ts";
 export { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 export { useSpecificWidgetDef } from "#ui/stage/frontstage/useSpecificWidgetDef.ts";

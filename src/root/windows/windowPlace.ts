@@ -39,7 +39,7 @@ export async function saveWindowPlace(profileName: string, window: ShellWindow):
   }
 }
 
-/** Brings a window back whose screen is gone. */
+/** Brings a window back that would open off screen, as after its monitor was unplugged. */
 export async function keepOnScreen(window: ShellWindow): Promise<void> {
   const screen = await window.evaluate("[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]");
   const [left, top, width, height] = screen as number[];

@@ -1,7 +1,10 @@
 import { Logger } from "#core/logging/Logger.ts";
 import { type UiStateStorage, UiStateStorageStatus } from "#ui/kit/foundation/UiStateStorage.ts";
+import {
+  FRONTSTAGE_SETTINGS_NAMESPACE,
+  getFrontstageStateSettingName,
+} from "#ui/stage/frontstage/deleteSavedLayout.ts";
 import type { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
-import { FRONTSTAGE_SETTINGS_NAMESPACE, getFrontstageStateSettingName } from "#ui/stage/frontstage/savedLayouts.ts";
 import { getLoggerCategory } from "#ui/stage/getLoggerCategory.ts";
 import { createNineZoneState } from "#ui/stage/nineZone/createNineZoneState.ts";
 import { findLayoutFault } from "#ui/stage/nineZone/findLayoutFault.ts";

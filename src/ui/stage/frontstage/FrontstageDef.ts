@@ -29,10 +29,10 @@ import { WidgetState } from "#ui/stage/WidgetState.ts";
 import type { ConfigurableUiControl, WidgetControl } from "#ui/stage/widgets/ConfigurableUiControl.ts";
 import { WidgetDef, WidgetType } from "#ui/stage/widgets/WidgetDef.ts";
 import { frontstageEvents } from "./activeFrontstage.ts";
+import { deleteSavedLayout } from "./deleteSavedLayout.ts";
 import { type FrontstageConfig, type FrontstageProvider, getStagePanel } from "./FrontstageConfig.ts";
 import { FrontstageLayout } from "./FrontstageLayout.ts";
 import { StagePanelDef } from "./StagePanelDef.ts";
-import { deleteSavedLayout } from "./savedLayouts.ts";
 import { TimeTracker } from "./TimeTracker.ts";
 
 const category = getLoggerCategory("FrontstageDef");

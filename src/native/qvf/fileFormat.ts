@@ -11,24 +11,24 @@ import { EntoVersion } from "#schema/EntoVersion.ts";
 /** Marks SQLite files that are model files: "QVF1". */
 const applicationId = 0x51564631;
 
-/** The version of the tables of a model file. */
-const profileVersion = new EntoVersion(1, 0, 0);
+/** The version of the tables of a model file. `ProfileOptions` calls it the profile. */
+const formatVersion = new EntoVersion(1, 0, 0);
 
-export function writeProfile(connection: SqliteConnection): void {
-  const { read, write, minor } = profileVersion;
+export function writeFileFormat(connection: SqliteConnection): void {
+  const { read, write, minor } = formatVersion;
   connection.execute(
     `PRAGMA application_id=${applicationId}; PRAGMA user_version=${(read << 16) | (write << 8) | minor}`,
   );
 }
 
 /** Throws for a file that is no model file, and for one that this program can't open in the way that is wanted. */
-export function checkProfile(connection: SqliteConnection, options: UpgradeOptions = {}): void {
+export function checkFileFormat(connection: SqliteConnection, options: UpgradeOptions = {}): void {
   const readNumber = (sql: string) => Number(connection.readRow(sql)?.[0]);
   if (readNumber("PRAGMA application_id") !== applicationId)
     throw new CorvaneError(DbResult.QO_SQLITE_NOTADB, `${connection.path} is not a model file`);
   const packed = readNumber("PRAGMA user_version");
   const version = new EntoVersion(packed >> 16, (packed >> 8) & 0xff, packed & 0xff);
-  checkVersion(connection, "profile", version, profileVersion, options.profile === ProfileOptions.Upgrade);
+  checkVersion(connection, "profile", version, formatVersion, options.profile === ProfileOptions.Upgrade);
   const known = new Map<string, EntoVersion>();
   for (const [name, ...numbers] of connection.readRows(
     "SELECT Name,VersionMajor,VersionWrite,VersionMinor FROM ento_Schema",
@@ -73,6 +73,6 @@ export function upgradeFile(connection: SqliteConnection, options: UpgradeOption
   if (options.profile !== ProfileOptions.Upgrade && options.domain !== DomainOptions.Upgrade) return nothing;
   if (!options.schemaLockHeld)
     throw new CorvaneError(VarnixStatus.BadRequest, `Upgrading ${connection.path} takes the schema lock`);
-  if (options.profile === ProfileOptions.Upgrade) writeProfile(connection);
+  if (options.profile === ProfileOptions.Upgrade) writeFileFormat(connection);
   return options.domain === DomainOptions.Upgrade ? importSchemas(connection, modelSchemas) : nothing;
 }
