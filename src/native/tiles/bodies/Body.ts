@@ -118,6 +118,8 @@ export interface PartReference {
   readonly look: Look;
   /** From the part's coordinates to those of the stream. */
   readonly matrix: Matrix3x4;
+  /** Whether it is one of the symbols that fill an area. Parts hold no other references. */
+  readonly isSymbol?: boolean;
 }
 
 /** A geometry stream that was read. */

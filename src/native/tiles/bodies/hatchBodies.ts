@@ -131,7 +131,7 @@ function placeSymbols(
   const symbols: PartReference[] = [];
   for (let i = 0; i < places.length; i += 2) {
     const place = Transform.createOriginAndMatrix(Point3d.create(places[i], places[i + 1], area?.height), matrix);
-    symbols.push({ part, look, matrix: toMatrix3x4(toStream.multiplyTransformTransform(place)) });
+    symbols.push({ part, look, matrix: toMatrix3x4(toStream.multiplyTransformTransform(place)), isSymbol: true });
   }
   return symbols;
 }

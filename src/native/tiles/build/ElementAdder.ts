@@ -26,6 +26,7 @@ import {
 } from "#native/tiles/shapes/Shape.ts";
 import { thinOutLines } from "#native/tiles/shapes/thinOutLines.ts";
 import { Appearances } from "./Appearances.ts";
+import { listReferences } from "./listReferences.ts";
 import { mergeOverlays, narrowOverlays, type PlacedBody } from "./mergeOverlays.ts";
 import type { ElementPlace, PieceRecorder } from "./PieceRecorder.ts";
 import { choosePlace, coverOf, openPlace, placeBodies } from "./placeBodies.ts";
@@ -183,7 +184,7 @@ export class ElementAdder {
   private findShown({ bodies, parts, unreadable }: StreamContent): ShownContent {
     const all: ShownContent["bodies"][number][] = bodies.map((body) => ({ body }));
     let isIncomplete = unreadable.length > 0;
-    for (const { part, matrix: placement, look } of parts) {
+    for (const { part, matrix: placement, look } of listReferences(parts, (part) => this.contents.findPart(part))) {
       const content = this.contents.findPart(part);
       isIncomplete ||= content !== undefined && content.unreadable.length > 0;
       const scale = scaleOf(placement);

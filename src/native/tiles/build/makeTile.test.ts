@@ -16,7 +16,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
-import { plainLook } from "#native/tiles/bodies/Body.ts";
+import { plainLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
 import { readEntries } from "#native/tiles/bodies/readEntries.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 import { createSphereBody } from "#native/tiles/bodies/roundBodies.ts";
@@ -893,6 +893,22 @@ test("hatch lines are continuous, also in a part whose reference has dashed line
   const { materials } = decodeTile(contents).document;
   const styles = Object.values(materials ?? {}).map(({ linePixels = 0 }) => linePixels);
   expect(new Set(styles)).toEqual(new Set([LinePixels.Code2, 0]));
+});
+
+test("symbols fill an area of a part as one of the element itself", () => {
+  const read = (geom: unknown) => readGeometry(geom as GeometryStreamProps, new ModelFonts());
+  const area = [{ pattern: { space1: 1, symbolId: "0x79", scale: 2 } }, square(0, 4)];
+  const parts: Readonly<Record<string, StreamContent>> = {
+    "0x78": read(area),
+    "0x79": read([{ lineString: [0, 0.1].map((x) => [x, 0, 0]) }]),
+  };
+  const range = new Range3d(-9, -9, -9, 9, 9, 9);
+  const [own, shared] = [area, [{ geomPart: { part: "0x78" } }]].map((geom) => {
+    const element = { ...createElement(1, geom as GeometryStreamProps), range };
+    return decode([element], range, { findPart: (part) => parts[part] }).get("0x1")?.lines;
+  });
+  expect(own?.length).toBeGreaterThan(9);
+  expect(shared).toEqual(own);
 });
 
 test("a line with a pattern knows how far it has come before it enters a tile", () => {

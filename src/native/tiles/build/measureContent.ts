@@ -2,6 +2,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Body, StreamContent } from "#native/tiles/bodies/Body.ts";
 import { tryToDraw } from "#native/tiles/bodies/secureBody.ts";
 import { type Matrix3x4, multiplyMatrices } from "#native/tiles/shapes/Shape.ts";
+import { listReferences } from "./listReferences.ts";
 import type { TileElement } from "./TileElement.ts";
 
 /** The box around what an element shows, in the tree's coordinates. */
@@ -12,7 +13,7 @@ export function measureContent(
 ): Range3d {
   const range = new Range3d();
   for (const body of content.bodies) extendByBody(range, body, matrix, tolerance);
-  for (const part of content.parts) {
+  for (const part of listReferences(content.parts, findPart)) {
     const toTree = multiplyMatrices(matrix, part.matrix);
     for (const body of findPart(part.part)?.bodies ?? []) extendByBody(range, body, toTree, tolerance);
   }
