@@ -224,6 +224,14 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
     2 * PI,
   ],
   [
+    "ruled between narrow plates that run opposite ways",
+    RuledSweep.create(
+      [rectangle(0, 0, 10, 0.1), Loop.createPolygon([at(0, 0.1, 2), at(10, 0.1, 2), at(10, 0, 2), at(0, 0, 2)])],
+      true,
+    ),
+    2,
+  ],
+  [
     "ruled from a square with a hole to one without",
     RuledSweep.create(
       [

@@ -4,7 +4,7 @@ import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import { plainLook } from "./Body.ts";
 import { readAnyGeometry } from "./geometryBodies.ts";
-import { secureBody } from "./secureBody.ts";
+import { drawBody, secureBody } from "./secureBody.ts";
 
 const box = { origin: [1, 1, 1], baseX: 2, baseY: 3, topOrigin: [1, 1, 5], capped: true };
 
@@ -27,4 +27,10 @@ test.each([
     [0.5, 0.5, 0.5],
     [1.5, 2, 2.5],
   ]);
+});
+
+test("a body without a shape is an error, unless it may have none", () => {
+  const empty = { look: plainLook, matrix: identityMatrix, breadth: 1, isCurved: false, getShape: () => undefined };
+  expect(() => drawBody(empty, 0.01)).toThrow("nothing to draw");
+  expect(drawBody({ ...empty, isOptional: true }, 0.01)).toBeUndefined();
 });
