@@ -176,24 +176,21 @@ describe("what can't be read gives nothing, and is left out of lists", () => {
         },
       },
     ],
-    [
-      "a mesh with too few normals",
-      {
-        indexedMesh: {
-          point: [
-            [0, 0],
-            [1, 0],
-            [1, 1],
-          ],
-          pointIndex: [1, 2, 3],
-          normal: [[0, 0, 1]],
-          normalIndex: [1, 1],
-        },
-      },
-    ],
   ])("%s", (_, json) => {
     expect(Reader.parse(json)).toBeUndefined();
     expect(Reader.parseArray([json, loop])).toHaveLength(1);
+  });
+
+  test("a mesh with too few normals has its facets without them", () => {
+    const point = [
+      [0, 0],
+      [1, 0],
+      [1, 1],
+    ];
+    const indexedMesh = { point, pointIndex: [1, 2, 3], normal: [[0, 0, 1]], normalIndex: [1, 1] };
+    expect(Writer.toVarnixJson(Reader.parse({ indexedMesh }))).toEqual(
+      Writer.toVarnixJson(Reader.parse({ indexedMesh: { point, pointIndex: [1, 2, 3] } })),
+    );
   });
 
   test("numbers out of all proportion end soon", () => {

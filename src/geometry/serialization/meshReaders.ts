@@ -30,8 +30,9 @@ export interface StoredMesh {
 }
 
 /**
- * Makes a mesh from stored index arrays. `data` already has the points and what else the indices lead to.
- * @returns `undefined` when an index leads nowhere, a facet has fewer than three corners, or arrays don't match
+ * Makes a mesh from stored index arrays. `data` already has the points and what else the indices lead to. Normals, parameters and
+ * colours whose indices don't match the corners are left out: the mesh has its shape without them.
+ * @returns `undefined` when the index of a point leads nowhere, or a facet has fewer than three corners
  */
 export function createMeshFromStoredIndices(stored: StoredMesh): IndexedPolyface | undefined {
   const { data, pointIndex } = stored;
@@ -58,9 +59,9 @@ export function createMeshFromStoredIndices(stored: StoredMesh): IndexedPolyface
   data.normalIndex = readOther(stored.normalIndex, data.normalCount);
   data.paramIndex = readOther(stored.paramIndex, data.paramCount);
   data.colorIndex = readOther(stored.colorIndex, data.colorCount);
-  const isComplete =
-    !data.normal === !data.normalIndex && !data.param === !data.paramIndex && !data.color === !data.colorIndex;
-  if (!isComplete) return undefined;
+  if (!data.normalIndex) data.normal = undefined;
+  if (!data.paramIndex) data.param = undefined;
+  if (!data.colorIndex) data.color = undefined;
   if (stored.edgeMateIndex) data.edgeMateIndex = readEdgeMates(stored.edgeMateIndex, corners.length);
   if (data.auxData && !isAuxDataComplete(data.auxData, corners.length)) return undefined;
   const mesh = new IndexedPolyface(data, facetStarts);
