@@ -6,7 +6,7 @@ import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import type { PageServer } from "#shell/PageServer.ts";
 import { getHashSource, injectCspHeader } from "./contentSecurityPolicy.ts";
 import { mapServerRoute } from "./MapServerRoute.ts";
-import { registerHttpProtocol, registerPageProtocol } from "./urlProtocolHandlers.ts";
+import { registerHttpProtocol, registerPageProtocol } from "./registerPageProtocol.ts";
 
 /** Serves the page of a profile, each document with its policy. */
 export function injectCsp(profileName: string, server: PageServer): void {
