@@ -68,16 +68,35 @@ function untangleLoop(
   let leastDistance = corners.measureDistance(own, 0) * (1 - leastGain);
   for (const curves of [edges, edges.toReversed().map(reverse)]) {
     const turned = new LoopCorners(curves);
-    for (const [i, start] of turned.starts.entries()) {
-      const distance = corners.measureDistance(turned, start, leastDistance);
-      if (distance >= leastDistance) continue;
-      leastDistance = distance;
-      thickness = corners.measureThickness(turned, start);
-      best = [...curves.slice(i), ...curves.slice(0, i)];
-    }
+    const { index, distance } = findNearestStart(corners, turned);
+    if (distance >= leastDistance) continue;
+    leastDistance = distance;
+    thickness = corners.measureThickness(turned, turned.starts[index]);
+    best = [...curves.slice(index), ...curves.slice(0, index)];
   }
   const isStraight = edges.every((edge) => edge instanceof LineSegment3d);
   return isStraight || thickness > (best === list ? leastThickness : goodThickness) ? best : undefined;
+}
+
+/** Of more curves, only some are tried first, and then those around the best one. */
+const maxStarts = 256;
+
+/** Finds the curve with which a loop has to begin to lie nearest to another one. */
+function findNearestStart(before: LoopCorners, loop: LoopCorners): { index: number; distance: number } {
+  const { starts } = loop;
+  let [index, distance] = [0, Infinity];
+  const tryStart = (i: number) => {
+    const found = before.measureDistance(loop, starts[i], distance);
+    if (found < distance) [index, distance] = [i, found];
+  };
+  const step = Math.ceil(starts.length / maxStarts);
+  for (let i = 0; i < starts.length; i += step) tryStart(i);
+  const middle = index;
+  for (let i = 1; i < step; i++) {
+    tryStart((middle + i) % starts.length);
+    tryStart((middle - i + starts.length) % starts.length);
+  }
+  return { index, distance };
 }
 
 /** Points of a loop around their middle, to be compared with those of a loop that has as many. */
