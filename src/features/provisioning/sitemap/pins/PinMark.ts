@@ -2,12 +2,19 @@ import type { GeoJSONSource } from "maplibre-gl";
 import type { Position } from "#features/provisioning/geo/Coordinate.ts";
 import type { MapColors } from "#features/provisioning/sitemap/layers/readMapColors.ts";
 import { type ExtendedMap, emptyFeatures } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
+import { pinParts } from "./addPinLayers.ts";
 import { bubbleRadius } from "./ClusterLayer.ts";
 
 const sourceId = "chosen-pin";
 const ringId = "chosen-bubble";
 /** Above pins and bubbles. */
 const zIndex = 110;
+
+interface PinIcons {
+  readonly image?: string;
+  readonly left?: string;
+  readonly right?: string;
+}
 
 /** Draws the chosen pin larger, or a ring around the bubble that it is in. */
 export class PinMark {
@@ -27,22 +34,23 @@ export class PinMark {
       },
       zIndex,
     );
-    map.addLayer(
-      {
-        id: sourceId,
-        type: "symbol",
-        source: sourceId,
-        filter: ["has", "image"],
-        layout: {
-          "icon-image": ["get", "image"],
-          "icon-size": 1.3,
-          "icon-anchor": "bottom",
-          "icon-allow-overlap": true,
-          "icon-ignore-placement": true,
+    for (const { suffix, icon, layout } of pinParts)
+      map.addLayer(
+        {
+          id: `${sourceId}${suffix}`,
+          type: "symbol",
+          source: sourceId,
+          filter: ["has", "image"],
+          layout: {
+            "icon-image": icon,
+            "icon-size": 1.3,
+            "icon-allow-overlap": true,
+            "icon-ignore-placement": true,
+            ...layout,
+          },
         },
-      },
-      zIndex,
-    );
+        zIndex,
+      );
     this.setColors(colors);
   }
 
@@ -50,10 +58,10 @@ export class PinMark {
     this.map.control.setPaintProperty(ringId, "circle-stroke-color", ink);
   }
 
-  /** Shows the mark at a place. Without an image it marks a bubble. */
-  show([longitude, latitude]: Position, image?: string): void {
+  /** Shows the mark at a place. `icons` are the ids of a pin's pictures on the map; without an image it marks a bubble. */
+  show([longitude, latitude]: Position, icons: PinIcons = {}): void {
     const geometry: GeoJSON.Point = { type: "Point", coordinates: [longitude, latitude] };
-    void this.source.setData({ type: "Feature", properties: image === undefined ? {} : { image }, geometry });
+    void this.source.setData({ type: "Feature", properties: icons, geometry });
   }
 
   hide(): void {

@@ -7,15 +7,26 @@ export const pinLayerId = "symbol_pins";
 /** Pixels from a pin's place to the middle of the small sign at its upper right corner. */
 const [signX, signY] = [12, -31];
 
+/** What a pin is made of: its picture, and up to two signs at its upper corners. `suffix` ends the ids of their layers. */
+export const pinParts: readonly {
+  readonly suffix: string;
+  readonly icon: ExpressionSpecification;
+  readonly layout: object;
+}[] = [
+  { suffix: "", icon: ["get", "image"], layout: { "icon-anchor": "bottom" } },
+  { suffix: "_left_icon", icon: ["coalesce", ["get", "left"], ""], layout: { "icon-offset": [-signX, signY] } },
+  { suffix: "_right_icon", icon: ["coalesce", ["get", "right"], ""], layout: { "icon-offset": [signX, signY] } },
+];
+
 /**
- * Draws the pins of all layers, each with up to two signs at its upper corners. What a pin looks like is in its feature: to
- * add or remove layers while new pins are loading would mix up the old features with the new ones.
+ * Draws the pins of all layers. What a pin looks like is in its feature: to add or remove layers while new pins are loading
+ * would mix up the old features with the new ones.
  */
 export function addPinLayers(map: ExtendedMap): void {
-  const add = (id: string, icon: ExpressionSpecification, layout: object) =>
+  for (const { suffix, icon, layout } of pinParts)
     map.addLayer(
       {
-        id,
+        id: `${pinLayerId}${suffix}`,
         type: "symbol",
         source: pinSourceId,
         filter: ["!", ["has", "point_count"]],
@@ -30,7 +41,4 @@ export function addPinLayers(map: ExtendedMap): void {
       },
       defaultLayerOrdering.symbol,
     );
-  add(pinLayerId, ["get", "image"], { "icon-anchor": "bottom" });
-  add(`${pinLayerId}_left_icon`, ["coalesce", ["get", "left"], ""], { "icon-offset": [-signX, signY] });
-  add(`${pinLayerId}_right_icon`, ["coalesce", ["get", "right"], ""], { "icon-offset": [signX, signY] });
 }
