@@ -82,7 +82,10 @@ async function describeEmphasis(viewport: ScreenViewport): Promise<string> {
   const { neverDrawn } = viewport;
   const leaveOutHidden = (ids?: ReadonlySet<Id64String>) =>
     ids && neverDrawn?.size ? CompactIdSet.subtract(ids, neverDrawn) : ids;
-  add("isolated", "elements", leaveOutHidden(elements?.getIsolatedElements(viewport)));
+  const isolated = elements?.getIsolatedElements(viewport);
+  const shown = leaveOutHidden(isolated);
+  // Where people have hidden all that was isolated, the view is empty because of both.
+  add("isolated", "elements", shown?.size ? shown : isolated);
   add("hidden", "elements", neverDrawn);
   add("emphasized", "models", viewport.findFeatureOverrideProviderOfType(ModelOverrideProvider)?.modelIds);
   const subCategoryIds = viewport.findFeatureOverrideProviderOfType(SubCategoryOverrideProvider)?.subCategoryIds;
