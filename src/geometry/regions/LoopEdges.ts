@@ -101,19 +101,34 @@ export class LoopEdges {
  */
 function someOverlapping(boxes: Float64Array, margin: number, test: (a: number, b: number) => boolean): boolean {
   const count = boxes.length / 4;
-  const order = Uint32Array.from({ length: count }, (_, i) => i).sort((a, b) => boxes[4 * a] - boxes[4 * b]);
+  // Along a road from south to north, all lie side by side in x.
+  const along = measureExtent(boxes, 0) < measureExtent(boxes, 1) ? 1 : 0;
+  const across = 1 - along;
+  const order = Uint32Array.from({ length: count }, (_, i) => i).sort(
+    (a, b) => boxes[4 * a + along] - boxes[4 * b + along],
+  );
   for (let i = 0; i < count; i++) {
     const a = 4 * order[i];
-    const lowY = boxes[a + 1] - margin;
-    const highX = boxes[a + 2] + margin;
-    const highY = boxes[a + 3] + margin;
+    const end = boxes[a + 2 + along] + margin;
+    const low = boxes[a + across] - margin;
+    const high = boxes[a + 2 + across] + margin;
     for (let k = i + 1; k < count; k++) {
       const b = 4 * order[k];
-      if (boxes[b] > highX) break;
-      if (boxes[b + 3] >= lowY && boxes[b + 1] <= highY && test(order[i], order[k])) return true;
+      if (boxes[b + along] > end) break;
+      if (boxes[b + 2 + across] >= low && boxes[b + across] <= high && test(order[i], order[k])) return true;
     }
   }
   return false;
+}
+
+/** @param axis 0 for x, 1 for y */
+function measureExtent(boxes: Float64Array, axis: number): number {
+  let [low, high] = [Infinity, -Infinity];
+  for (let i = axis; i < boxes.length; i += 4) {
+    low = Math.min(low, boxes[i]);
+    high = Math.max(high, boxes[i + 2]);
+  }
+  return high - low;
 }
 
 const arcSize = 11;
