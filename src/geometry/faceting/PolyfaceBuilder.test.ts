@@ -42,6 +42,12 @@ function rectangle(x0: number, y0: number, x1: number, y1: number, isClockwise: 
   return loop;
 }
 
+function union(...loops: Loop[]): UnionRegion {
+  const region = UnionRegion.create();
+  for (const loop of loops) region.tryAddChild(loop);
+  return region;
+}
+
 function facet(
   solid: SolidPrimitive,
   chordTol: number,
@@ -161,6 +167,11 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
     PI,
   ],
   ["a slice of it", RotationalSweep.create(polygon([0, 0], [1, 0], [0, 3]), yAxis(), degrees(60), true), PI / 6],
+  [
+    "linear sweep of areas that overlap",
+    LinearSweep.create(union(rectangle(0, 0, 10, 6), rectangle(5, 3, 12, 8)), at(0, 0, 2), true),
+    160,
+  ],
   [
     "ruled frustum",
     RuledSweep.create(
