@@ -6,7 +6,6 @@ import type { Shape } from "#native/tiles/shapes/Shape.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import { plainLook } from "./Body.ts";
 import {
-  draftBeside,
   isPrepared,
   type LargeStream,
   prepareDrafts,
@@ -135,34 +134,27 @@ test("a draft has the border of a large mesh and hardly any of its triangles, un
   }
 });
 
-test.each([
-  ["alone", false],
-  ["while others prepare the mesh", true],
-])(
-  "the draft of a ground, made %s, shows nothing but its border, although clusters of its points change sides",
-  async (_, areThreadsIdle) => {
-    await areSurfacesReady;
-    const side = 300;
-    const random = seededRandom(1);
-    const point = Array.from({ length: (side + 1) ** 2 }, (_, i) => {
-      const place = [i % (side + 1), Math.floor(i / (side + 1))];
-      const isInside = place.every((value) => value > 0 && value < side);
-      return [...place.map((value) => value + (isInside ? random.between(-0.4, 0.4) : 0)), 0];
-    });
-    const pointIndex = Array.from({ length: side ** 2 }, (_, i) => {
-      const first = i + Math.floor(i / side) + 1;
-      return [first, first + 1, first + side + 2, 0, first, first + side + 2, first + side + 1, 0];
-    }).flat();
-    const source = openStream(new Map(), () => [{ indexedMesh: { point, pointIndex } }]);
-    const begun = expectDefined(prepareDrafts(source, 2, areThreadsIdle));
-    expect(begun.awaitsDrafts === true && draftBeside(source, begun.work, 2)).toBe(areThreadsIdle);
-    const shape = readDrafts(source)?.largeMeshes[0].createBody(plainLook).getShape(2) as Shape;
-    const isOnBorder = (corner: number) =>
-      [0, 1].some((axis) => [0, side].includes(shape.points[3 * shape.triangles[corner] + axis]));
-    const inside = [...shape.edges.keys()].filter((corner) => shape.edges[corner] !== 0 && !isOnBorder(corner));
-    expect(inside).toEqual([]);
-  },
-);
+test("the draft of a ground shows nothing but its border, although clusters of its points change sides", async () => {
+  await areSurfacesReady;
+  const side = 300;
+  const random = seededRandom(1);
+  const point = Array.from({ length: (side + 1) ** 2 }, (_, i) => {
+    const place = [i % (side + 1), Math.floor(i / (side + 1))];
+    const isInside = place.every((value) => value > 0 && value < side);
+    return [...place.map((value) => value + (isInside ? random.between(-0.4, 0.4) : 0)), 0];
+  });
+  const pointIndex = Array.from({ length: side ** 2 }, (_, i) => {
+    const first = i + Math.floor(i / side) + 1;
+    return [first, first + 1, first + side + 2, 0, first, first + side + 2, first + side + 1, 0];
+  }).flat();
+  const source = openStream(new Map(), () => [{ indexedMesh: { point, pointIndex } }]);
+  prepareDrafts(source, 2);
+  const shape = readDrafts(source)?.largeMeshes[0].createBody(plainLook).getShape(2) as Shape;
+  const isOnBorder = (corner: number) =>
+    [0, 1].some((axis) => [0, side].includes(shape.points[3 * shape.triangles[corner] + axis]));
+  const inside = [...shape.edges.keys()].filter((corner) => shape.edges[corner] !== 0 && !isOnBorder(corner));
+  expect(inside).toEqual([]);
+});
 
 test.each([
   ["all points are one", () => 5, 0],

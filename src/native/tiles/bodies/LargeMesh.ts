@@ -6,7 +6,7 @@ import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
 import { takeNearTriangles } from "#native/tiles/shapes/takeNearTriangles.ts";
 import type { Body, Look } from "./Body.ts";
-import { isStageLarge, type MeshLevel, type StageShare } from "./MeshStage.ts";
+import type { MeshLevel, StageShare } from "./MeshStage.ts";
 import { joinSurfaces, type PackedSurface, packSurface, unpackSurface } from "./packedSurfaces.ts";
 import {
   beginStream,
@@ -23,7 +23,6 @@ import {
   shareStream,
   shareSurfaces,
   toPieceKey,
-  toReadStream,
   workOnStream,
 } from "./StreamWork.ts";
 import { keepByTolerance } from "./simpleBodies.ts";
@@ -274,8 +273,6 @@ export interface SharedWork {
   readonly spans: readonly PieceSpan[];
   /** Whether there are drafts of the meshes, so that tiles from afar needn't wait for the rest. */
   readonly isDrafted?: boolean;
-  /** Whether `draftBeside` should make them, while other threads begin with the rest. */
-  readonly awaitsDrafts?: boolean;
 }
 
 /**
@@ -301,16 +298,11 @@ export function prepareLargeStream(
 /**
  * Stores drafts of the large meshes of a stream, unless the store has all of them.
  * @param tolerance in metres, that of a tile which shows them from afar
- * @param areThreadsIdle whether others can go on with very large meshes at once
  * @returns what is left to do: before such a tile where drafts aren't enough, else after it
  */
-export function prepareDrafts(source: LargeStream, tolerance: number, areThreadsIdle = false): SharedWork | undefined {
+export function prepareDrafts(source: LargeStream, tolerance: number): SharedWork | undefined {
   const read = isPrepared(source) ? undefined : readStream(source.readBytes(), source.version);
   if (!read) return undefined;
-  if (areThreadsIdle && isStageLarge({ surface: read.surfaces[0] })) {
-    const work = beginStream(read);
-    return { work, spans: shareStream(work), awaitsDrafts: true };
-  }
   const drafted = draftStream(read, tolerance, keepIn(source));
   if (drafted) {
     storeRest(source, drafted, draftPart);
@@ -318,18 +310,6 @@ export function prepareDrafts(source: LargeStream, tolerance: number, areThreads
   }
   const work = beginStream(read);
   return { work, spans: shareStream(work) };
-}
-
-/**
- * Stores drafts of meshes that other threads are preparing.
- * @param begun as `prepareDrafts` has returned it
- * @returns false where drafts aren't enough for the tile
- */
-export function draftBeside(source: LargeStream, begun: StreamWork, tolerance: number): boolean {
-  const read = toReadStream(begun);
-  const drafted = read && draftStream(read, tolerance, keepIn(source));
-  if (drafted) storeRest(source, drafted, draftPart);
-  return drafted !== undefined;
 }
 
 export function prepareSpan(source: LargeStream, work: StreamWork, span: PieceSpan): StageShare {

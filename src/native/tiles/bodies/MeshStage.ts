@@ -102,7 +102,7 @@ export function countPieces({ surface }: MeshStage): number {
 }
 
 /** Whether the pieces of a stage are simplified one by one, so that threads can share them. */
-export function isStageLarge({ surface }: { readonly surface: Surface }): boolean {
+export function isStageLarge({ surface }: MeshStage): boolean {
   return surface.triangles.length > 3 * maxTrianglesAtOnce;
 }
 

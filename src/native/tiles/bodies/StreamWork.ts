@@ -101,13 +101,6 @@ export function beginStream({ surfaces, meshes, ...read }: ReadStream): StreamWo
   return { ...read, meshes: meshes.map((mesh, part) => ({ ...mesh, stage: beginStages(surfaces[part]) })) };
 }
 
-/** The same stream before anything was made of its meshes; `undefined` when it is too late for that. */
-export function toReadStream(work: StreamWork): ReadStream | undefined {
-  const surfaces = work.meshes.flatMap(({ stage, levels }) => (stage && levels.length === 0 ? stage.surface : []));
-  if (surfaces.length < work.meshes.length) return undefined;
-  return { ...work, meshes: work.meshes.map(({ stage, ...mesh }) => mesh), surfaces };
-}
-
 /**
  * Makes what a tile needs that shows the meshes from afar, in a fraction of the time that all levels take.
  * @param tolerance that of the tile, in metres

@@ -9,7 +9,6 @@ import { type StreamPiece, walkPieces } from "#native/geometry/walkGeometry.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 import {
-  draftBeside,
   isPrepared,
   type LargeStream,
   type MeshStore,
@@ -110,17 +109,12 @@ export class LargeStreams {
   }
 
   /** See `prepareDrafts`. */
-  prepareDrafts(id: bigint, tolerance: number, areThreadsIdle: boolean): SharedWork | undefined {
+  prepareDrafts(id: bigint, tolerance: number): SharedWork | undefined {
     try {
-      return prepareDrafts(this.findSource(id, this.readVersion(id)), tolerance, areThreadsIdle);
+      return prepareDrafts(this.findSource(id, this.readVersion(id)), tolerance);
     } catch {
       return undefined;
     }
-  }
-
-  /** See `draftBeside`. */
-  draftBeside(id: bigint, begun: StreamWork, tolerance: number): boolean {
-    return draftBeside(this.findSource(id, begun.version), begun, tolerance);
   }
 
   prepareSpan(id: bigint, work: StreamWork, span: PieceSpan): StageShare {

@@ -17,7 +17,6 @@ import type { UnsavedElements } from "#native/geometry/unsavedElements.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { idlePriority, largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
-import type { SharedWork } from "#native/tiles/bodies/LargeMesh.ts";
 import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
 import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import { computePixelSize } from "#native/tiles/build/TileContents.ts";
@@ -105,8 +104,6 @@ export class TileGenerator {
   private readonly finishing = new Map<Id64String, Promise<void>>();
   /** Large streams of which only drafts were made, by their elements. */
   private readonly readStreams = new Map<Id64String, StreamWork>();
-  /** Large streams of which drafts are made while threads prepare all of them, by their elements. */
-  private readonly preparing = new Map<Id64String, Promise<unknown>>();
   /** The tiles that are being made, keyed by tree and content id. */
   private readonly running = new Map<string, RunningTile>();
 
@@ -508,7 +505,7 @@ export class TileGenerator {
     const making = this.run({ kind: "model", modelId, parts, maxParts: 1, store }, -1);
     const meshes = Promise.all(
       largeElements.map(async ({ id }) => {
-        const read = await this.prepareMesh(id, -1, draftTolerance, largeElements.length < threadCount);
+        const read = await this.prepareMesh(id, -1, draftTolerance);
         if (read && size <= maxReadSize) this.readStreams.set(id, read);
       }),
     );
@@ -538,52 +535,32 @@ export class TileGenerator {
 
   /**
    * Stores the large meshes of an element or part: tiles need them.
-   * @param draftTolerance see `TileTaskRequest`, as for `areThreadsIdle`
+   * @param draftTolerance see `TileTaskRequest`
    * @returns what is left to do where only drafts were made
    */
   private async prepareMesh(
     elementId: Id64String,
     priority: number,
     draftTolerance?: number,
-    areThreadsIdle?: boolean,
   ): Promise<StreamWork | undefined> {
     const { store } = this;
     if (!store) return undefined;
-    const preparing = this.preparing.get(elementId);
-    this.preparing.delete(elementId);
+    const mesh = { elementId, store };
     const read = this.readStreams.get(elementId);
     this.readStreams.delete(elementId);
     try {
-      if (preparing) {
-        await preparing;
-        return undefined;
+      let left = await this.run({ kind: "mesh", ...mesh, work: read, draftTolerance }, priority);
+      while (left) {
+        if (left.isDrafted) return left.work;
+        const { work, spans } = left;
+        const runSpan = (span: PieceSpan) => this.run({ kind: "meshSpan", ...mesh, work, span }, priority);
+        const shares = spans.length > 0 ? await Promise.all(spans.map(runSpan)) : undefined;
+        left = await this.run({ kind: "mesh", ...mesh, work, shares }, priority);
       }
-      const mesh = { elementId, store, work: read, draftTolerance };
-      const left = await this.run({ kind: "mesh", ...mesh, areThreadsIdle }, priority);
-      if (left?.isDrafted) return left.work;
-      if (left?.awaitsDrafts && draftTolerance !== undefined) {
-        const drafting = this.run({ kind: "draft", elementId, store, work: left.work, draftTolerance }, priority);
-        const finishing = this.finishMesh(elementId, left, 0);
-        this.preparing.set(elementId, finishing);
-        // A failure is reported to the callers that need the meshes.
-        finishing.catch(() => {});
-        if (!(await drafting)) await finishing;
-      } else await this.finishMesh(elementId, left, priority);
     } catch {
       // It does so again in the tiles that need the mesh, not in all others.
     }
     return undefined;
-  }
-
-  /** Shares the rest of the work on an element's large meshes among threads. */
-  private async finishMesh(elementId: Id64String, begun: SharedWork | undefined, priority: number): Promise<void> {
-    const mesh = { elementId, store: this.store };
-    for (let left = begun; left; ) {
-      const { work, spans } = left;
-      const runSpan = (span: PieceSpan) => this.run({ kind: "meshSpan", ...mesh, work, span }, priority);
-      const shares = spans.length > 0 ? await Promise.all(spans.map(runSpan)) : undefined;
-      left = await this.run({ kind: "mesh", ...mesh, work, shares }, priority);
-    }
   }
 }
 

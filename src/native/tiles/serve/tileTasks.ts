@@ -33,15 +33,6 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly shares?: readonly StageShare[];
       /** Set when drafts of the meshes are enough, for a tile with this tolerance in metres. */
       readonly draftTolerance?: number;
-      /** See `prepareDrafts`. */
-      readonly areThreadsIdle?: boolean;
-    }
-  /** Makes drafts of the meshes while other threads go on with the work. */
-  | {
-      readonly kind: "draft";
-      readonly elementId: Id64String;
-      readonly work: StreamWork;
-      readonly draftTolerance: number;
     }
   | { readonly kind: "meshSpan"; readonly elementId: Id64String; readonly work: StreamWork; readonly span: PieceSpan }
   | { readonly kind: "snap"; readonly request: SnapRequestProps; readonly unsaved: UnsavedElements | undefined }
@@ -85,8 +76,6 @@ export interface TileTaskResults {
   readonly modelPart: ModelPart;
   /** What is left to do; `undefined` when the meshes are stored. */
   readonly mesh: SharedWork | undefined;
-  /** Whether drafts are enough. */
-  readonly draft: boolean;
   readonly meshSpan: StageShare;
   readonly snap: SnapResponseProps | undefined;
   /** "stale" as for the content of tiles. */

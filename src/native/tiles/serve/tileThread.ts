@@ -64,14 +64,11 @@ class TileFile {
       if (task.kind === "modelPart") return { result: this.readPart(task, isCanceled) };
       const { largeStreams } = this.reader;
       if (task.kind === "mesh") {
-        const { elementId, work, shares, draftTolerance, areThreadsIdle = false } = task;
+        const { elementId, work, shares, draftTolerance } = task;
         const id = BigInt(elementId);
-        if (draftTolerance !== undefined)
-          return { result: largeStreams.prepareDrafts(id, draftTolerance, areThreadsIdle) };
+        if (draftTolerance !== undefined) return { result: largeStreams.prepareDrafts(id, draftTolerance) };
         return { result: largeStreams.prepare(id, work, shares) };
       }
-      if (task.kind === "draft")
-        return { result: largeStreams.draftBeside(BigInt(task.elementId), task.work, task.draftTolerance) };
       if (task.kind === "meshSpan")
         return { result: largeStreams.prepareSpan(BigInt(task.elementId), task.work, task.span) };
       largeStreams.takesDrafts = findUseOfDrafts(task);
