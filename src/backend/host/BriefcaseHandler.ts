@@ -137,8 +137,10 @@ export class BriefcaseHandler implements BriefcaseMethods {
     return largeChanges.requests.run(() => locks.abandonAllLocks());
   }
 
-  revokeLocks(varnixId: GuidString, briefcaseId: number): Promise<void> {
-    return getHub().revokeLocks({ varnixId, briefcaseId });
+  revokeLocks(key: string, briefcaseId: number): Promise<void> {
+    const db = findBriefcase(key);
+    if (briefcaseId === db.briefcaseId) return db.locks.revokeFromCopies();
+    return getHub().revokeLocks({ varnixId: db.varnixId, briefcaseId });
   }
 }
 

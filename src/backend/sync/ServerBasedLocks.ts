@@ -625,6 +625,11 @@ export class ServerBasedLocks implements LockControl {
     });
   }
 
+  async revokeFromCopies(): Promise<void> {
+    await this.requests.run(() => this.ask((briefcase) => this.hub.revokeLocks(briefcase)));
+    await this.refresh();
+  }
+
   private clearAllLocks(): void {
     this.lockDb.transact(() => {
       this.write("delete lock from database", "DELETE FROM locks");

@@ -646,6 +646,25 @@ describe("a briefcase whose profile", () => {
     await expect(renameWall(ann, walls[0])).rejects.toMatchObject(refused);
   });
 
+  test("was put back from a backup gets the locks of what that has replaced, and keeps its own", async () => {
+    await renameWall(ann, walls[0]);
+    const folder = join(shared.folder, "Ann");
+    cpSync(folder, `${folder}.backup`, { recursive: true });
+    await renameWall(ann, walls[1]);
+    ann.close();
+    rmSync(folder, { recursive: true });
+    renameSync(`${folder}.backup`, folder);
+    await startAnew("second");
+    await renameWall(ann, walls[2]);
+    await expect(renameWall(ann, walls[1])).rejects.toMatchObject(refused);
+    await ann.locks.revokeFromCopies();
+    const ben = await shared.openBriefcase("Ben");
+    for (const wall of [walls[0], walls[2]]) await expect(renameWall(ben, wall)).rejects.toThrow("Locked by Ann");
+    await renameWall(ann, walls[1]);
+    await push();
+    expect(walls.map((wall) => ann.elements.getElementProps(wall).userLabel)).toEqual(["New", "New", "New"]);
+  });
+
   test("was used offline keeps its locks although the machine has started anew several times", async () => {
     await renameWall(ann, walls[0]);
     hostState.hubAccess = undefined;

@@ -82,8 +82,8 @@ export interface FrontendToBackendMethods extends SharedSettingsMethods {
   /** Gives back all locks that an open model holds. Refused while it has local changes. */
   releaseAllLocks(key: string): Promise<void>;
   /**
-   * Takes all locks from another copy of a shared model, which a `ConflictingLocksError` names. For copies that are lost: ask
-   * people whether they are sure, since somebody may still be working there.
+   * Takes all locks from another copy of an open model, which a `ConflictingLocksError` names. For copies that are lost: ask
+   * people whether they are sure, since somebody may still be working there. The open model keeps its own locks.
    */
-  revokeLocks(varnixId: GuidString, briefcaseId: number): Promise<void>;
+  revokeLocks(key: string, briefcaseId: number): Promise<void>;
 }

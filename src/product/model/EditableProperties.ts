@@ -82,8 +82,8 @@ export class EditableProperties extends PresentationPropertyDataProvider {
     const locked = ids.filter((id) => isLocked.has(id));
     const names = ids.length > 1 ? await this.readNames(locked) : "";
     noteLockedElement(names || label, holders, conflictingLocks, error.areOwn);
-    const key = names ? "properties.someLocked" : "properties.locked";
-    return new Error(text(key, { holders, names }), { cause: error });
+    const reason = text(names ? "properties.someLocked" : "properties.locked", { holders, names });
+    return new Error(error.areOwn ? `${reason} ${text("properties.ownLocked")}` : reason, { cause: error });
   }
 
   /** Returns the names of elements. If there are many, only the first ones are named, and all are counted. */

@@ -34,6 +34,11 @@ export interface LockControl {
   abandonLocks(locks: ReadonlyMap<Id64String, LockState>): Promise<void>;
   /** Gives all locks back. Throws while there are local changes. */
   abandonAllLocks(): Promise<void>;
+  /**
+   * Takes all locks from the other copies of this briefcase, and gets those that local changes lack. After a backup is put back,
+   * what it has replaced counts as such a copy.
+   */
+  revokeFromCopies(): Promise<void>;
 
   // What happens to transactions. They are named by their ids.
 
@@ -111,6 +116,7 @@ export class NoLocks implements LockControl {
   async acquireSchemaLock(): Promise<void> {}
   async abandonLocks(): Promise<void> {}
   async abandonAllLocks(): Promise<void> {}
+  async revokeFromCopies(): Promise<void> {}
   _txnWasSaved(): void {}
   async abandonLocksForReversedTxn(): Promise<void> {}
   async reacquireLocksForTxn(): Promise<void> {}

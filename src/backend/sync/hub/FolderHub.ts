@@ -228,7 +228,7 @@ export class FolderHub implements HubAccess {
   revokeLocks(arg: BriefcaseArg): Promise<void> {
     return this.run(arg, (hub) => {
       hub.getBriefcase(arg.briefcaseId);
-      hub.locks.releaseAllLocks(arg.briefcaseId, 0);
+      hub.locks.runFor(arg, (holder) => hub.locks.releaseAllLocks(arg.briefcaseId, 0, arg.copy && holder));
     });
   }
 

@@ -167,7 +167,7 @@ export interface HubAccess {
   abandonAllLocks(briefcase: BriefcaseArg): Promise<void>;
   /**
    * Takes all locks from a briefcase that nobody can ask any more, as of a lost computer. Should it come back, what it has
-   * changed is merged unless others have changed the same.
+   * changed is merged unless others have changed the same. A copy of the briefcase that asks keeps its own locks.
    */
   revokeLocks(briefcase: BriefcaseArg): Promise<void>;
   queryAllLocks(briefcase: BriefcaseArg): Promise<LockStates>;

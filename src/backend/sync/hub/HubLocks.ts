@@ -173,10 +173,14 @@ export class HubLocks {
     });
   }
 
-  /** Releases all locks of a briefcase and its copies. With index 0, the next holders needn't pull first. */
-  releaseAllLocks(briefcaseId: number, changesetIndex: number): void {
+  /**
+   * Releases all locks of a briefcase and its copies, except those of the copy `spared`. With index 0, the next holders needn't
+   * pull first.
+   */
+  releaseAllLocks(briefcaseId: number, changesetIndex: number, spared?: number): void {
     this.db.transact(() => {
-      for (const holder of this.copies.findHolders(briefcaseId)) this.releaseLocksOf(holder, changesetIndex);
+      for (const holder of this.copies.findHolders(briefcaseId))
+        if (holder !== spared) this.releaseLocksOf(holder, changesetIndex);
     });
   }
 

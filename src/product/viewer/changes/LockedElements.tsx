@@ -36,16 +36,16 @@ export function LockedElements({ connection }: { readonly connection: BriefcaseC
 }
 
 /** Work that others haven't sent yet can't be sent afterwards: they may have lost it anyway, with their computer. */
-async function release({ varnixId }: BriefcaseConnection, { holders, briefcaseIds }: LockedElement): Promise<void> {
+async function release({ key }: BriefcaseConnection, { holders, briefcaseIds, areOwn }: LockedElement): Promise<void> {
   const answer = await VarnixApp.notifications.openMessageBox(
     MessageBoxType.YesNo,
-    text("locked.question", { holders }),
+    areOwn ? text("locked.ownQuestion") : text("locked.question", { holders }),
     MessageBoxIconType.Warning,
   );
-  if (answer !== MessageBoxValue.Yes || !varnixId) return;
+  if (answer !== MessageBoxValue.Yes) return;
   try {
     for (const briefcaseId of briefcaseIds) {
-      await LumaroIpcApp.ipcCall.revokeLocks(varnixId, briefcaseId);
+      await LumaroIpcApp.ipcCall.revokeLocks(key, briefcaseId);
       forgetLockedElements(briefcaseId);
     }
   } catch (error) {
