@@ -60,24 +60,16 @@ export class TrialCopy {
 
   /**
    * Throws unless a file has the content that the model had at a place in the history. Does nothing when the hub has lost what it
-   * takes to find out.
+   * takes to find out. For a large model, that takes seconds: it has a copy of its own, so that pushes don't wait.
    */
-  compare(other: string, end: number): Promise<void> {
-    const compareFrom = async (start: number, isNew: boolean) => {
-      const earlier = start < end ? await this.hub.queryChangesetFiles({ first: start + 1, end }) : [];
-      await runHubTask(this.path, { comparison: { other, earlier, isNew } }, statSync(other).size);
-    };
-    return this.takeTurn(async () => {
-      const index = this.findIndex();
-      try {
-        if (index !== undefined && index <= end) return await compareFrom(index, false);
-      } catch (error) {
-        if (!isRefusal(error)) throw error;
-        // It can also be the copy that is damaged.
-      }
-      const start = await this.renew(end);
-      if (start !== undefined) await compareFrom(start, true);
-    });
+  async compare(other: string, end: number): Promise<void> {
+    const path = `${other}.trial`;
+    try {
+      const earlier = await this.copyModel(path, end);
+      if (earlier) await runHubTask(path, { comparison: { other, earlier, isNew: true } }, statSync(other).size);
+    } finally {
+      deleteDbFile(path);
+    }
   }
 
   private async run(changeset: ChangesetFileProps): Promise<TouchedElements | undefined> {
@@ -108,19 +100,24 @@ export class TrialCopy {
     }
   }
 
+  /** Returns where the new copy is in the history; `undefined` when the hub has lost what it needs for one. */
+  private async renew(): Promise<number | undefined> {
+    deleteDbFile(this.path);
+    return (await this.copyModel(this.path, this.hub.latestChangesetIndex)) && this.findIndex();
+  }
+
   /**
-   * Returns where the new copy is in the history, at most at `end`; `undefined` when the hub has lost what it needs for one.
+   * Copies the last checkpoint up to a place in the history. Returns the changesets that the copy lacks; `undefined` when the hub
+   * has lost something.
    */
-  private async renew(end = this.hub.latestChangesetIndex): Promise<number | undefined> {
-    const { hub, path } = this;
-    deleteDbFile(path);
+  private async copyModel(path: string, end: number): Promise<ChangesetFileProps[] | undefined> {
+    const { hub } = this;
     try {
       await hub.downloadCheckpoint({ changeset: { index: end }, targetFile: path });
-      const index = this.findIndex();
-      await hub.queryChangesetFiles({ first: (index ?? 0) + 1, end });
-      return index;
+      const start = hub.getChangesetIndex(readCopyState(path).changeset.id);
+      return start < end ? await hub.queryChangesetFiles({ first: start + 1, end }) : [];
     } catch (error) {
-      Logger.logWarning(BackendLoggerCategory.VarnixDb, "The hub can't try changesets before it takes them", { error });
+      Logger.logWarning(BackendLoggerCategory.VarnixDb, "The hub can't try what it takes", { error });
       return undefined;
     }
   }
