@@ -104,6 +104,7 @@ describe("editing", () => {
     dataProvider.change({ Names: [createRecord("Other 0", "new"), ...others.slice(1), createRecord("Label", "Door")] });
     await expect.element(page.getByText("new")).toBeInTheDocument();
     await expect.element(page.getByRole("textbox")).toHaveValue("Roof");
+    await expect.element(page.getByRole("alert")).toHaveTextContent(/Press Enter to save this value/);
     await userEvent.click(page.getByRole("textbox"));
     await userEvent.keyboard("{Enter}");
     await vi.waitFor(() => expect(onPropertyUpdated).toHaveBeenCalledTimes(2));

@@ -96,12 +96,16 @@ export function usePropertyEdits(
     () =>
       dataProvider.onDataChanged.addListener(() => {
         // What people are typing in another row outlives the change that they have made themselves. What couldn't be saved
-        // outlives any: often it can be saved then.
-        if (ownChanges.current === 0)
-          return setEdits((last) => new Map([...last].filter(([, { fault }]) => fault !== undefined)));
+        // outlives any: often it can be saved then, and the reason why it couldn't may be gone.
+        if (ownChanges.current === 0) {
+          const fault = translate("editor.outdated");
+          return setEdits(
+            (last) => new Map([...last].flatMap(([key, edit]) => (edit.fault ? [[key, { ...edit, fault }]] : []))),
+          );
+        }
         ownChanges.current--;
       }),
-    [dataProvider],
+    [dataProvider, translate],
   );
   return {
     edits,
