@@ -440,6 +440,11 @@ test("a request that arrives late takes no lock that was given since", async () 
   hostState.hubAccess = hub;
   await rename("Second");
   for (const send of late) await send();
+  // The answer to this one gets lost: it is sent again as it was.
+  const copy = { id: "Laptop", request: 1 };
+  const wanted = new Map([[findPart(ann, "Wall 0.2"), LockState.Exclusive]]);
+  const { varnixId, briefcaseId, changeset } = ann;
+  for (let i = 0; i < 2; i++) await hub.acquireLocks({ varnixId, briefcaseId, changeset, copy }, wanted);
   expect([late.length, (await hub.queryAllLocks(ann)).get(id)]).toEqual([3, LockState.Exclusive]);
 });
 
