@@ -104,7 +104,8 @@ describe("editing", () => {
     dataProvider.change({ Names: [createRecord("Other 0", "new"), ...others.slice(1), createRecord("Label", "Door")] });
     await expect.element(page.getByText("new")).toBeInTheDocument();
     await expect.element(page.getByRole("textbox")).toHaveValue("Roof");
-    await expect.element(page.getByRole("alert")).toHaveTextContent(/Press Enter to save this value/);
+    const outdated = "The data has changed meanwhile. Press Enter to save this value, or Escape to see the current one";
+    await expect.element(page.getByRole("alert")).toHaveTextContent(outdated);
     await userEvent.click(page.getByRole("textbox"));
     await userEvent.keyboard("{Enter}");
     await vi.waitFor(() => expect(onPropertyUpdated).toHaveBeenCalledTimes(2));
