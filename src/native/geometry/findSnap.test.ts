@@ -87,6 +87,7 @@ const mesh = {
     pointIndex: [1, 2, 3, 4, 0],
   },
 };
+const mixed = { bagOfCurves: [bent, { bagOfCurves: [{ pointString: [[7, 0, 0]] }] }] };
 
 const createSpline = (points: readonly (readonly [number, number])[]) =>
   BSplineCurve3d.createUniformKnots(
@@ -166,6 +167,7 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
     ["the middle of a loft's edge", [loft], [0.52, 0.5, 1], [MidPoint], [0.5, 0.5, 1], MidPoint, true],
     ["no edge where an area has none", [notched], [1, 0.03, 0], [Nearest], [1, 0.03, 0], Nearest, true],
     ["the corner of a mesh", [mesh], [0.03, 2.97, 0], [NearestKeypoint], [0, 3, 0], NearestKeypoint, true],
+    ["a point among curves", [mixed], [6.97, 0.02, 0], [NearestKeypoint], [7, 0, 0], NearestKeypoint, true],
     ["a line of a pattern", hatched(true), [1.3, 1.04, 0], [Nearest], [1.3, 1, 0], Nearest, true],
     ["the end of such a line", hatched(true), [3.96, 1.03, 0], [NearestKeypoint], [4, 1, 0], NearestKeypoint, true],
     ["no line that isn't for it", hatched(false), [1.3, 1.04, 0], [Nearest], [1.3, 1.04, 0], Nearest, true],

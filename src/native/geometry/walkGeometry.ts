@@ -9,6 +9,7 @@ import type { AreaPatternParams } from "#common/symbology/AreaPattern.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { createPolyface } from "./createPolyface.ts";
 import { type DividedGeometry, divideGeometry, type StoredGeometry } from "./geometryStream.ts";
+import { separatePoints } from "./separatePoints.ts";
 
 /** A piece of a stream. An area has its pattern if people can snap to that. */
 export type StreamPiece = GeometryStreamPrimitive & { readonly snapPattern?: AreaPatternParams };
@@ -21,7 +22,7 @@ export function walkGeometry(
   { geom, elementGeometryBuilderParams }: StoredGeometry,
   onDamaged?: (error: unknown) => void,
 ): Iterable<IteratorEntry> {
-  if (geom) return new GeometryStreamIterator(geom);
+  if (geom) return new GeometryStreamIterator(separatePoints(geom));
   return iterateElementGeometry(elementGeometryBuilderParams?.entryArray ?? [], "0", undefined, onDamaged);
 }
 

@@ -6,6 +6,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
+import { separatePoints } from "#native/geometry/separatePoints.ts";
 import { toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
 import { addBody } from "./hatchBodies.ts";
@@ -57,7 +58,7 @@ export function readGeometry(
       else unreadable.add(kind);
     }
   };
-  for (const entry of stream) {
+  for (const entry of separatePoints(stream)) {
     try {
       readEntry(entry);
     } catch (error) {

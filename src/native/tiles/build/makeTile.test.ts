@@ -211,6 +211,15 @@ describe("bodies of tiles", () => {
     expect(elements.get("0x1")?.range.center.distance(Point3d.create(1, 2, 3))).toBeLessThan(1e-3);
   });
 
+  test("a mixed collection shows its points beside its curves, and areas as outlines", () => {
+    const place = [7, 2, 3];
+    const element = createElement(1, [{ bagOfCurves: [square(0, 4), { pointString: [place] }] }]);
+    const { document, elements } = decodeTile(makeContent([element], new Range3d(-8, -8, -8, 8, 8, 8)));
+    const primitives = Object.values(document.meshes).flatMap((mesh) => mesh.primitives);
+    expect(primitives.map(({ type }) => type).sort()).toEqual(["pointString", "polyline"]);
+    expect(elements.get("0x1")?.range.high.x).toBeCloseTo(7, 2);
+  });
+
   test("a door that reaches down to the edge of its wall has no sill", () => {
     const door = [1, 2, 2, 1, 1].map((x, i) => [x, 0, i === 2 || i === 3 ? 3 : 0]);
     const contour = { parityRegion: [square(0, 4), { loop: [{ lineString: door }] }] };
