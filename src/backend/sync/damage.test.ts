@@ -417,6 +417,14 @@ test("people get a lost lock of their changes again when others have given it ba
   await ben.locks.abandonAllLocks();
   ann = await shared.openBriefcase("Ann");
   await expect(ben.locks.acquireLocks({ exclusive: id })).rejects.toThrow("Locked by Ann");
+  // Once the changes are undone, nobody needs it.
+  await shared.hub.revokeLocks(ann);
+  await ben.locks.acquireLocks({ exclusive: id });
+  await ann.pullChanges();
+  await ann.txns.reverseAll();
+  await ben.locks.abandonAllLocks();
+  await ann.pullChanges();
+  await ben.locks.acquireLocks({ exclusive: id });
 });
 
 test("a request that arrives late takes no lock that was given since", async () => {

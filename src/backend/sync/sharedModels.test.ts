@@ -155,6 +155,8 @@ describe("two people with a briefcase each", () => {
     expect([label(ann, wall), ann.nativeDb.txns.hasPendingTxns]).toEqual(["Wall 0.1", false]);
     await ann.txns.reinstateTxn();
     await ann.txns.reverseTxns(1);
+    const others = [wall, findPart(ann, "Wall 0.2")];
+    await expect(ann.locks.acquireLocks({ exclusive: others })).rejects.toThrow();
     renameSync(`${hub}.away`, hub);
     await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
     await ann.locks.refresh();
@@ -494,6 +496,17 @@ describe("two people with a briefcase each", () => {
     await ann.txns.reverseTxns(2);
     expect(ann.locks.holdsExclusiveLock(sibling)).toBe(true);
     await expect(ben.locks.acquireLocks({ exclusive: main })).rejects.toThrow("Locked by Ann");
+    // So it does with one that isn't saved yet.
+    const wall = findPart(ann, "Wall 0.1");
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "First");
+    const undoWall = ann.txns.reverseTxns(1);
+    const txn = new EditTxn(ann, "");
+    txn.start();
+    txn.updateElement({ id: wall, userLabel: "Second" });
+    await undoWall;
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
+    txn.end("abandon");
   });
 
   test("keep the locks of a restored stash while a part of it is left", async () => {

@@ -79,6 +79,10 @@ describe("LocalHub", () => {
     expect(hub.getBriefcases().map(({ alias }) => alias)).toEqual(["Ann (2)"]);
     expect(other.acquireNewBriefcaseId("Ben")).toBe(4);
     expect(() => hub.cleanup()).toThrow("Ann (2) has a briefcase");
+    const request = () => hub.acquireNewBriefcaseId("Ann", undefined, undefined, "request");
+    expect([request(), request()]).toEqual([5, 5]);
+    hub.releaseBriefcaseId(5);
+    expect(request()).toBe(6);
   });
 
   test("keeps one line of changesets, whoever pushes", async () => {
