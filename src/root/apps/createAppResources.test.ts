@@ -1,7 +1,8 @@
 import { mkdirSync, mkdtempDisposableSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { resolveAppPath } from "./appPaths.ts";
 import { createAppResources } from "./createAppResources.ts";
@@ -42,6 +43,12 @@ test("the window of a startup app has the title that its configuration names, el
     join(folder.path, "locales", "en", "Own.json"),
     JSON.stringify({ name: "Roads", site: "Roads, north" }),
   );
+  // Other tests may have left texts of their own.
+  const { instance } = DaxelLumaroLocalization;
+  DaxelLumaroLocalization.instance = undefined;
+  onTestFinished(() => {
+    DaxelLumaroLocalization.instance = instance;
+  });
   await RootLocalization.initializeSingleton();
   const readTitle = async (instanceTitleKey?: string) => {
     // Configurations are read once.
