@@ -81,10 +81,10 @@ const preloadShare = 0.75;
 /** How long no requests are sent if no frame is drawn, in milliseconds. */
 const maxPause = 1000;
 /**
- * How many tiles the backend is asked for at once: most of what a view shows, as the page may be busy drawing when its threads
- * have made them. With more, those that a new view needs first would wait long for others.
+ * How many tiles the backend is asked for at once: enough for its threads while the page draws a frame. With more, tiles come that
+ * are no longer needed once the others are there, and make frames slower.
  */
-const defaultRpcConcurrency = 100;
+const defaultRpcConcurrency = 40;
 /** How often the memory of tiles is measured, in milliseconds. */
 const memoryUpdateInterval = 1000;
 
