@@ -1,16 +1,9 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
-import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
-import { IpcApp } from "./IpcApp.ts";
+import { startNativeApp } from "#testing/startNativeApp.ts";
 import { NativeApp, Storage } from "./NativeApp.ts";
 
-const backend = new BackendUnderTest();
-beforeAll(async () => {
-  await backend.start();
-  IpcApp.startup(backend.ipc);
-  NativeApp.startup();
-});
-afterAll(() => backend.dispose());
+startNativeApp();
 
 test("the backend keeps settings for the page", async () => {
   const storage = new Storage("colours");

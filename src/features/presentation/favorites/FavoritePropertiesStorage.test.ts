@@ -1,19 +1,12 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
-import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { NativeApp } from "#frontend/services/NativeApp.ts";
-import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
+import { startNativeApp } from "#testing/startNativeApp.ts";
 import { createFavoritePropertiesStorage } from "./createFavoritePropertiesStorage.ts";
 import { NoopFavoritePropertiesStorage } from "./FavoritePropertiesStorage.ts";
 import { OfflineCachingFavoritePropertiesStorage } from "./OfflineCachingFavoritePropertiesStorage.ts";
 
-const backend = new BackendUnderTest();
-beforeAll(async () => {
-  await backend.start();
-  IpcApp.startup(backend.ipc);
-  NativeApp.startup();
-});
-afterAll(() => backend.dispose());
+startNativeApp();
 
 test("the application keeps favourites by project and model", async () => {
   const storage = createFavoritePropertiesStorage("UserPreferencesStorage");
