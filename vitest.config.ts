@@ -81,6 +81,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            // Pictures of failed tests would lie among the sources: turn this on while you look for a fault.
             screenshotFailures: false,
             instances: [{ browser: "chromium" }],
             provider: playwright({

@@ -28,6 +28,7 @@ import { deleteSettingDictionary, getDaxelWorkspace, saveSettingDictionary } fro
 
 const logCategory = "Backend.VarnixHost";
 
+/** How many bytes of tiles are kept on the disk, for all models together. */
 const defaultMaxTileCacheDbSize = 2 ** 30;
 
 let isValid = false;

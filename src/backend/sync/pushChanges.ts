@@ -15,7 +15,7 @@ export interface PushChangesArgs {
   readonly onProgress?: ProgressFunction;
 }
 
-/** How often a push is repeated because another briefcase has pushed first. */
+/** How often a push is tried again, without people noticing, because another briefcase has pushed first. */
 const attempts = 20;
 
 /**

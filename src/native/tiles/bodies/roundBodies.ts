@@ -1,5 +1,5 @@
+import { countSides } from "#native/tiles/shapes/countSides.ts";
 import { createRingShape } from "#native/tiles/shapes/createRingShape.ts";
-import { countSides } from "#native/tiles/shapes/prismShapes.ts";
 import type { Matrix3x4 } from "#native/tiles/shapes/Shape.ts";
 import type { Body, Look } from "./Body.ts";
 import { keepByTolerance } from "./simpleBodies.ts";

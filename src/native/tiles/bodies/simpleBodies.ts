@@ -1,4 +1,5 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+import { countSides } from "#native/tiles/shapes/countSides.ts";
 import {
   createFromOutlines,
   createOutline,
@@ -7,7 +8,6 @@ import {
   measureOutline,
 } from "#native/tiles/shapes/outlines.ts";
 import {
-  countSides,
   createPrismShape,
   createSheetShape,
   getBoxShape,

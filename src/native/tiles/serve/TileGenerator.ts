@@ -21,8 +21,8 @@ import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
 import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import { computePixelSize } from "#native/tiles/build/TileContents.ts";
 import { DraftedMeshes } from "./DraftedMeshes.ts";
+import { RecentTiles } from "./RecentTiles.ts";
 import { type IdRange, joinRanges, readQualifier, type TileModel } from "./readTileModel.ts";
-import { TileCache } from "./TileCache.ts";
 import { isFirstTileCrowded, readElementRow, type TileSelection } from "./TileReader.ts";
 import { TileView } from "./TileView.ts";
 import { findTileStore, notePageFlags, type TileStoreProps } from "./tileCacheFolder.ts";
@@ -41,7 +41,7 @@ export const tileThreads = new ThreadPool({
   maxYoungHeap: 16,
 });
 
-const cache = new TileCache();
+const cache = new RecentTiles();
 
 /** A first tile that is only good for fewer pixels doesn't satisfy any view. */
 const minRootPixels = 128;

@@ -6,7 +6,7 @@ import type { ToolbarItem, ToolbarOrientation, ToolbarUsage } from "./ToolbarIte
 /** What screens are for. They may have others of their own. */
 export const StageUsage = { General: "General" } as const;
 
-/** Adds buttons, fields, menu entries and panels to screens that belong to others. */
+/** Adds buttons, fields, entries of the backstage and panels to screens that belong to others. */
 export interface UiItemsProvider {
   readonly id: string;
   getToolbarItems?(): readonly ToolbarItem[];

@@ -4,7 +4,7 @@ import type { GeneratedTile } from "./tileTasks.ts";
 const maxSize = 64 * 2 ** 20;
 
 /** Tiles that were made lately: pages ask for a tile twice, to have it made and to get it. */
-export class TileCache {
+export class RecentTiles {
   /** The oldest first. */
   private readonly tiles = new Map<string, GeneratedTile>();
   private size = 0;
