@@ -127,6 +127,7 @@ async function createProvider({
       revocation: { enabled: true },
       rpInitiatedLogout: { enabled: false },
     },
+    // How long people stay signed in, among others. In seconds.
     ttl: {
       AccessToken: 3600,
       IdToken: 3600,

@@ -16,5 +16,5 @@ export class MarginPercent implements ViewMargin {
   }
 }
 
-/** So that things don't touch the sides of the window. */
+/** How much of the view stays free at each side when something is fitted into it, so that nothing touches the window. */
 export const defaultMargin: MarginPercent = new MarginPercent(0.02, 0.02, 0.02, 0.02);

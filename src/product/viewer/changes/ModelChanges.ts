@@ -64,8 +64,8 @@ const changeKinds = { inserted: "added", updated: "changed", deleted: "deleted" 
 const maxNamed = 100;
 /** At most this many versions are listed. */
 const maxVersions = 50;
-/** How often others may have sent something that people should see. */
-const lookMs = 60_000;
+/** How often to check whether others have sent changes. */
+const checkMs = 60_000;
 /** The end of sending or getting is shown then, also where the network doesn't answer. */
 const maxLookMs = 2000;
 
@@ -96,7 +96,7 @@ export class ModelChanges implements Disposable {
     const lookAfterOthers = () => {
       if (!this.store.getState().activity) look();
     };
-    const timer = setInterval(look, lookMs);
+    const timer = setInterval(look, checkMs);
     window.addEventListener("focus", look);
     const stopFollowing = useConnectivityStatus.subscribe(({ isOnline }, before) => {
       if (isOnline && !before.isOnline) look();
