@@ -51,6 +51,7 @@ interface TargetInfo {
 }
 
 const windowClass = "lumaro";
+/** How long the browser may take to start, in milliseconds. */
 const startTimeout = 20_000;
 /** How long the browser may take to end by itself. */
 const quitTimeout = 2_000;

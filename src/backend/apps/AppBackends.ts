@@ -20,6 +20,7 @@ interface ActiveApp {
   readonly removers: Set<() => void>;
 }
 
+/** How long apps may take to end before the host ends without them. */
 const maxEndMs = 1000;
 
 /** The app whose code runs, also after whatever that code waits for. */

@@ -2,6 +2,7 @@ import { type ProgressFunction, ProgressStatus } from "#backend/state/copyFile.t
 import { pageConnection } from "#backend/state/pageConnection.ts";
 import type { DownloadOptions } from "#common/ipc/IpcAppFunctions.ts";
 
+/** How often the page hears how far a download is, in milliseconds. */
 const defaultInterval = 250;
 
 /** The downloads of one kind that pages have started, by the key under which they can be cancelled. */

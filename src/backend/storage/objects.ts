@@ -37,6 +37,7 @@ export interface TransferConfig {
   readonly baseUrl: string;
 }
 
+/** How long addresses of stored files are valid. */
 const defaultLifetimeInSeconds = 3600;
 
 /** Returns when an access ends: after an hour unless the options say otherwise. */

@@ -31,6 +31,7 @@ export interface OpenSharedModelArgs {
   readonly syncMode: SyncMode;
 }
 
+/** How long a request waits for a model to open, in milliseconds, before the page has to ask again. */
 const defaultTimeout = 1000;
 
 /** The models that are being opened. */

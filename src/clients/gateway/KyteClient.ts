@@ -3,6 +3,7 @@ import { EntoJsonTypeMap } from "./EntoJsonTypeMap.ts";
 import { KyteError } from "./KyteError.ts";
 
 const logCategory = "DaxelLumaro.KyteClient";
+/** How often a request is tried, and how long it waits before the second time. */
 const attempts = 3;
 const waitInMs = 500;
 

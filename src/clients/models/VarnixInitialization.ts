@@ -10,6 +10,7 @@ export const VarnixCreationState = {
   MainVarnixIsMissingFederationGuids: "mainVarnixIsMissingFederationGuids",
 } as const;
 
+/** How often to check whether a new model is ready, and when to give up. */
 const sleepPeriodInMs = 1000;
 const defaultTimeOutInMs = 5 * 60 * 1000;
 

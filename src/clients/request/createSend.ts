@@ -16,6 +16,7 @@ export interface SendProps {
   getAccessToken(refused?: string): Promise<string>;
 }
 
+/** How long a cloud service may take to answer. */
 const timeoutMs = 60_000;
 /** Lists and records are there sooner: a connection that is silent for so long is dead. */
 const silenceMs = 20_000;

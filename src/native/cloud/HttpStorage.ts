@@ -18,6 +18,7 @@ export interface HttpStorageProps {
  */
 export const movedStores = new Map<string, string>();
 
+/** How long the storage may take to answer, in milliseconds. */
 const timeout = 60_000;
 
 /** A container in a blob store, whose objects have addresses of their own. */

@@ -98,6 +98,7 @@ export class EditableProperties extends PresentationPropertyDataProvider {
   }
 }
 
+/** How many elements a message names. */
 const maxNamed = 3;
 
 /** For people who have selected something else meanwhile: they no longer see the field that says it. */

@@ -25,6 +25,7 @@ export type OnCopyProgress = (progress: CopyProgress) => void;
 
 const totalSteps = 2;
 const TOTAL_STEPS_WITH_CLEANUP = totalSteps + 2;
+/** How often to check whether the copy is ready, and when to give up. */
 const pollingIntervalMs = 1000;
 const timeoutMs = 300_000;
 

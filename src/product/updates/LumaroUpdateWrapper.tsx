@@ -12,6 +12,7 @@ import { announceWhatIsNew } from "./showWhatIsNew.tsx";
 import { offerDowngrade } from "./UpdateReady.tsx";
 
 const { callRoot, ipcCall, rootProcessEvents } = LumaroIpcApp;
+/** How often to look how far an update is. */
 const refreshMs = 500;
 
 /** Tells people of updates, wherever they are in the host. */

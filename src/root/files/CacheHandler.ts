@@ -8,6 +8,7 @@ import { isTemporaryNameOf } from "./FileHandlerIO.ts";
 import { JSONFileHandler } from "./JSONFileHandler.ts";
 import { abandonedAfterMs, withFileLock } from "./withFileLock.ts";
 
+/** How soon changes are written to the disk. */
 const flushDelayMs = 2000;
 
 /** Gives the new contents from the present ones. It may run again after a failed write, so it changes nothing else. */

@@ -5,6 +5,7 @@ type Fetch = (url: string, init?: RequestInit) => Promise<Response>;
 /** Sites of two organisations that keep the web running: either of them may be down, hardly both. */
 export const internetTestUrls = ["https://www.iana.org/", "https://www.w3.org/"];
 
+/** How long one attempt to reach the internet may take. */
 const timeoutMs = 5000;
 
 const gatewayErrors: readonly number[] = [502, 503, 504];

@@ -4,6 +4,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import type { PageServer } from "#shell/PageServer.ts";
 
 const path = "/map-server";
+/** How long a map service may take to answer. */
 const timeoutMs = 60_000;
 /** The only headers that go on, in either direction. */
 const sentHeaders = ["accept", "authorization", "content-type", "range"];

@@ -6,6 +6,7 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { UtilityProcess } from "#shell/UtilityProcess.ts";
 
+/** The longest pause before services that have failed are started again. */
 const maxWaitMs = 10_000;
 
 export interface LocalServicesProps {

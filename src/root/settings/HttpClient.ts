@@ -15,6 +15,7 @@ export interface HttpClient {
   request(url: string, options?: HttpRequestOptions): Promise<Response>;
 }
 
+/** How long a service may take to answer. */
 const timeoutMs = 30_000;
 
 /** The global `fetch` as a client. Where the network fails, it tries again what may come twice. */

@@ -12,6 +12,7 @@ export interface FeatureFlagClient {
   close(): Promise<void>;
 }
 
+/** How long the start waits for feature flags. */
 const initializationTimeoutMs = 5000;
 
 let client: FeatureFlagClient | undefined;

@@ -1,5 +1,6 @@
 import type { DesktopAuthorizationEvents } from "./AuthorizationState.ts";
 
+/** How long people may take to sign in in the browser. */
 const signInTimeoutMs = 10 * 60_000;
 
 /** Resolves to the address at which the browser comes back. Rejects when the attempt is given up, or takes too long. */

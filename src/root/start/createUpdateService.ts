@@ -24,6 +24,7 @@ import { ProductUpdater } from "#root/update/ProductUpdater.ts";
 import { RollbackUtils } from "#root/update/RollbackUtils.ts";
 import { isUpdateConfigFilePresent, readUpdateFeed } from "#root/update/updateFeed.ts";
 
+/** How often to check for a new version while the host runs. */
 const checkAgainMs = 4 * 3600 * 1000;
 const noApps = { status: "idle", totalItems: 0, completedItems: 0, failedItems: 0 } as const;
 

@@ -9,6 +9,7 @@ import type { SignInService } from "#root/HostServices.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { DesktopMainAuthorization } from "#root/signin/DesktopMainAuthorization.ts";
 
+/** How often to check for new versions of apps while the host runs. */
 const checkAgainMs = 4 * 3600 * 1000;
 
 /** Keeps the profile's apps up to date from now on, whenever somebody is signed in. */

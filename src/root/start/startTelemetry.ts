@@ -9,6 +9,7 @@ import { RootLogger } from "#root/logging/RootLogger.ts";
 import type { OpenTelemetryService } from "#root/telemetry/OpenTelemetryService.ts";
 import { installTelemetrySink } from "#root/telemetry/TelemetrySink.ts";
 
+/** How often telemetry is sent, and errors are counted anew. */
 const flushMs = 10_000;
 /** Errors that come in a flood say no more than its first ones. */
 const mostErrors = 50;

@@ -16,6 +16,7 @@ export interface RollbackInfo {
 }
 
 const entry = "rollback";
+/** How long people can go back to a version after it was installed. */
 const keptMs = 180 * 24 * 3600 * 1000;
 
 /** All profiles share these records: each change begins with what the file has at that moment. */

@@ -23,6 +23,7 @@ export interface LatestVersion {
   readonly sha512: string;
 }
 
+/** How long the list of versions may take to arrive. */
 const feedTimeoutMs = 30_000;
 
 /** Builds that weren't made for a feed have no such file. */

@@ -3,6 +3,7 @@ import { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
 
 const namespace = "uifw";
 const name = "keyinHistory";
+/** How many key-ins are remembered. */
 const capacity = 20;
 
 /** What people have run by the command palette, the last one first. */

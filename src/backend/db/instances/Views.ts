@@ -15,6 +15,7 @@ import type { FilePropertyKey } from "#native/VarnixNative.ts";
 import type { EntityQueryParams } from "./queryEntityIds.ts";
 
 const viewDefinitionClass = "FundoCore:ViewDefinition";
+/** How many views a query returns at most, unless it says so itself. */
 const defaultQueryLimit = 1000;
 /** The id of the default view in 8 bytes: its lower half, then the upper one, each with the lowest byte first. */
 const defaultViewProperty: FilePropertyKey = { namespace: "qvf_View", name: "DefaultView" };

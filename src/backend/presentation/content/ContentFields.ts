@@ -39,6 +39,7 @@ export interface ContentFields {
   readonly selectClasses: readonly SelectClassProps[];
 }
 
+/** How many kinds of selections have their fields remembered. */
 const maxKept = 200;
 const keptFields = new WeakMap<SchemaView, LRUMap<string, ContentFields>>();
 

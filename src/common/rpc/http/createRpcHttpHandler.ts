@@ -15,6 +15,7 @@ import { RpcMultipart, type RpcMultipartStream } from "./RpcMultipart.ts";
 import { RpcMultipartParser } from "./RpcMultipartParser.ts";
 import { binaryContentType, decodeParameters, textContentType, WebAppRpcRequest } from "./WebAppRpcRequest.ts";
 
+/** How large a request may be, in bytes. */
 const maxRequestSize = 32 * 1024 * 1024;
 
 export type HttpBody = string | Uint8Array | AsyncIterable<Uint8Array>;

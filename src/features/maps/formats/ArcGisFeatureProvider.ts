@@ -48,6 +48,7 @@ export interface FeatureGeometryOverride {
   readonly type: "esriGeometryEnvelope";
 }
 
+/** How long the map waits for a service to say where its features lie. */
 const extentTimeoutMs = 10_000;
 /** How often the area of a tile is halved when it has more features than one answer may hold. */
 const maxRefinements = 4;

@@ -2,6 +2,7 @@ import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
 import type { MapFeatureInfo } from "#frontend/view/mapServices.ts";
 import { isSubLayerInfo } from "./readSubLayerInfos.ts";
 
+/** How many features of a map are described after a click. */
 const maxFeatures = 5;
 
 /** Returns what layers know of a place, for people; `undefined` when it is nothing. */

@@ -30,6 +30,7 @@ export function listSelected(keys: KeySet | undefined): readonly InstanceKey[] |
   return keys && keys.size > maxListedElements ? undefined : [...(keys ?? [])].filter(Key.isInstanceKey);
 }
 
+/** With more selected elements, there is no list of them. */
 const maxListedElements = 5000;
 
 /** The list of the selected elements, or one element. */

@@ -6,6 +6,7 @@ import { Button } from "#ui/kit/input/Button.tsx";
 import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
 import "./form.css";
 
+/** How large a project's picture may be. */
 const maxBytes = 5 * 2 ** 20;
 /** SVG isn't among them: it could hold a program. */
 const types: readonly string[] = ["image/png", "image/jpeg", "image/webp", "image/gif"];

@@ -24,6 +24,7 @@ ProvisioningContext.displayName = "ProvisioningContext";
 
 export const useProvisioning = (): ProvisioningServices => useSafeContext(ProvisioningContext);
 
+/** How often to check whether a new project is ready. */
 const pollingMilliseconds = 1000;
 
 function useServiceQuery<T>(

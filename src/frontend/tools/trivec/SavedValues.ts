@@ -1,5 +1,6 @@
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 
+/** How many typed values are remembered, to take them again. */
 const maxValues = 10;
 
 /** The last values that people have used, to take them again. */

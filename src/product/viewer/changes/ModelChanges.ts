@@ -61,6 +61,7 @@ function findClash(error: unknown): ChangesState["clash"] {
 }
 
 const changeKinds = { inserted: "added", updated: "changed", deleted: "deleted" } as const;
+/** With more changes, elements are not named. */
 const maxNamed = 100;
 /** At most this many versions are listed. */
 const maxVersions = 50;

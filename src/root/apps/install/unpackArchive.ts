@@ -6,6 +6,7 @@ import { pipeline } from "node:stream/promises";
 import { type Entry, openPromise } from "yauzl";
 import { getEntryName } from "./getEntryName.ts";
 
+/** How large an app may be once it is unpacked. */
 const maxUnpackedBytes = 2 ** 31;
 
 /**

@@ -1,6 +1,7 @@
 import { type ComponentPropsWithRef, useEffect, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 
+/** How long a text stays for screen readers, in milliseconds. */
 const clearAfter = 5000;
 
 /** Announces a text to screen readers, and clears it after a while. */
