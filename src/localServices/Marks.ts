@@ -1,6 +1,9 @@
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
 import type { Routes, ServiceUser } from "./createRequestListener.ts";
 
+/** How many projects or models are listed as recent. */
+const maxRecent = 100;
+
 /** What a person has marked as a favourite or opened lately: of projects or of models. */
 export class Marks {
   private readonly db: StateDb;
@@ -13,7 +16,7 @@ export class Marks {
 
   /** The ids; of recent things, the latest first. */
   list(user: ServiceUser, list: "favorites" | "recents"): string[] {
-    const order = list === "recents" ? "ORDER BY time DESC LIMIT 100" : "ORDER BY id";
+    const order = list === "recents" ? `ORDER BY time DESC LIMIT ${maxRecent}` : "ORDER BY id";
     const rows = this.db.readRows(`SELECT id FROM ${list} WHERE userId=? AND kind=? ${order}`, user.id, this.kind);
     return rows.map(([id]) => String(id));
   }

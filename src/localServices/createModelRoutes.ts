@@ -38,6 +38,7 @@ export interface ModelRoutesOptions {
   readonly workFolder: string;
 }
 
+/** How many characters the name and the description of a model may have. */
 const maxNameLength = 255;
 const maxDescriptionLength = 255;
 

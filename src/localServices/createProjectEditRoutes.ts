@@ -4,6 +4,7 @@ import { type PublicCall, type Routes, readJson, ServiceError } from "./createRe
 import type { Models } from "./Models.ts";
 import type { Projects } from "./Projects.ts";
 
+/** How large a project's picture may be. The page has the same limit. */
 const maxPictureBytes = 5 * 2 ** 20;
 /** SVG isn't among them: it could hold a program. */
 const pictureTypes: readonly string[] = ["image/png", "image/jpeg", "image/webp", "image/gif"];

@@ -4,7 +4,7 @@ import { findFailedApp } from "#common/host/nameFailedApp.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 
-/** In milliseconds. */
+/** How long people's own changes wait for those of apps, and how often to check, in milliseconds. */
 const usualPatience = 5000;
 const interval = 20;
 

@@ -3,7 +3,7 @@ import { defaultTileScreenSize, minToleranceRatioMultiplier } from "./childTiles
 
 /** A tile has at most as many elements; the rest is left to its children. */
 export const maxTileElements = 20_000;
-/** Elements that measure less aren't in a tile, in its pixels. */
+/** Smaller elements vanish when people zoom out: they aren't in a tile. In its pixels. */
 export const minElementPixels = 2.5;
 /** From as far as a crowd is this dense, in pixels, nobody sees that it has fewer elements than there are. */
 export const crowdPixels = 1.5;

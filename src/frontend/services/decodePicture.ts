@@ -1,6 +1,6 @@
 import { type PictureSize, readPictureSize } from "./readPictureSize.ts";
 
-/** In pixels. It takes half a gigabyte. */
+/** How large a picture may be, in pixels. It takes half a gigabyte. */
 const largestPicture = 2 ** 27;
 /** For tiles of maps, which have 256 to 1024 pixels a side. Many are decoded at once. */
 export const largestMapTile = 2 ** 24;

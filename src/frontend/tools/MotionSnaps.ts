@@ -5,7 +5,7 @@ import { ToolServices } from "./input/ToolServices.ts";
 import { ToolSettings } from "./input/ToolSettings.ts";
 import type { ToolAdmin } from "./ToolAdmin.ts";
 
-/** In milliseconds. */
+/** How long it waits at most between two searches, in milliseconds. */
 const longestInterval = 500;
 
 /** Looks for what lies under the cursor while that moves, as often as the machine can. */

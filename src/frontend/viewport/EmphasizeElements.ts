@@ -49,7 +49,7 @@ export class EmphasizeElements implements FeatureOverrideProvider {
     viewport.dropFeatureOverrideProvider(provider);
   }
 
-  /** Transparent grey that can't be picked. */
+  /** How elements fade while others are emphasized: to a transparent grey that can't be picked. */
   static createDefaultAppearance(): FeatureAppearance {
     return FeatureAppearance.fromJSON({ rgb: { r: 200, g: 200, b: 200 }, transparency: 0.8, nonLocatable: true });
   }

@@ -27,7 +27,7 @@ export interface TxnChanges {
 const firstId = 0x20000000n;
 const nextId = "nextTxnId";
 const lastRecovered = "lastRecoveredTxn";
-/** In bytes. */
+/** Larger transactions are stored in several rows. In bytes. */
 const pieceSize = 2 ** 22;
 /**
  * Random marks tell transactions apart in all copies of a file, whatever their ids. One that others were joined into has

@@ -8,7 +8,7 @@ import { HostShell, hasDisplay } from "#root/HostShell.ts";
 import { LocalizedStartupError } from "#root/StartupError.ts";
 import { SingleInstance } from "#shell/SingleInstance.ts";
 
-/** In bytes. */
+/** How much room on the disk the start needs, in bytes. */
 const minimalRoom = 16e6;
 const started = new Map<string, Promise<HostShell | undefined>>();
 

@@ -6,7 +6,7 @@ import type { TelemetryOperation } from "./TelemetryOperation.ts";
 
 /** With more, memory is given back and a file takes them. */
 const MAX_TELEMETRY_PENDING_OPERATIONS = 1000;
-/** In bytes, of all files. */
+/** How much telemetry is kept while it can't be sent, in bytes of all files. */
 const largestCache = 5_000_000;
 
 /** Keeps what no collector has taken yet, also over the end of the process. Several processes may share the folder. */

@@ -17,7 +17,7 @@ export interface PagedListProps<Query, Item> extends PagedListOptions<Query, Ite
   fetchPage(query: Query, page: number, signal: AbortSignal): Promise<Page<Item>>;
 }
 
-/** In milliseconds. */
+/** How long a list may take to be read again, in milliseconds. */
 const refreshTimeout = 30_000;
 
 /**

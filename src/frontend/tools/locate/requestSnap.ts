@@ -20,7 +20,7 @@ import type { HitList } from "./HitList.ts";
 
 /** This many further elements under the cursor are tried for intersections. */
 const maxOthers = 5;
-/** In milliseconds. */
+/** How long the search for a point to snap to may take, in milliseconds. */
 const timeLimit = 1000;
 
 /**

@@ -9,7 +9,7 @@ import { ThreeAxes } from "./ThreeAxes.ts";
 import type { Trivec } from "./Trivec.ts";
 import { CompassMode, ContextMode, type Flags, RotationMode } from "./TrivecState.ts";
 
-/** In milliseconds. */
+/** How long the compass takes to turn, in milliseconds. */
 const turnTime = 250;
 const smallOffset = 1e-12;
 

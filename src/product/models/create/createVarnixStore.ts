@@ -5,6 +5,7 @@ import type { SelectedCrs } from "#clients/provisioning/provisioningRecords.ts";
 import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
 import { VARNIX_DESCRIPTION_MAX_LENGTH } from "#product/models/VARNIX_DESCRIPTION_MAX_LENGTH.ts";
 
+/** How many characters the name of a model may have. The service has the same limit. */
 const maxNameLength = 255;
 /** In degrees of latitude: some 100 km. */
 const maxExtent = 0.9;

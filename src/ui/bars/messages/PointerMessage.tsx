@@ -6,7 +6,7 @@ import { MessageIcon } from "./MessageIcon.tsx";
 import { MessageText } from "./MessageText.tsx";
 
 const id = "uifw:pointer-message";
-/** In milliseconds. */
+/** How long a message stays beside the pointer, in milliseconds. */
 const displayTime = 4000;
 let timer: ReturnType<typeof setTimeout> | undefined;
 

@@ -1,6 +1,6 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef } from "react";
 
-/** In milliseconds. */
+/** How long a button has to be held until its group opens, in milliseconds. */
 const longPressTime = 500;
 /** From this many pixels on a hand doesn't hold still. */
 const stillDistance = 10;

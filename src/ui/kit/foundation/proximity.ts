@@ -2,7 +2,7 @@ import { createContext, type RefObject, useContext, useEffect, useRef, useState 
 import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 import { Point, Rectangle } from "./Rectangle.ts";
 
-/** In pixels. */
+/** How near the pointer has to be, in pixels. */
 export const PROXIMITY_THRESHOLD_DEFAULT = 100;
 
 /** The elements that the pointer comes near to together. */

@@ -15,7 +15,7 @@ export interface DebounceSearchInputProps extends Omit<ComponentPropsWithRef<"in
   readonly dataTestId?: string;
 }
 
-/** A search field that tells its text as soon as somebody pauses. */
+/** For apps: a search field that tells its text as soon as somebody pauses. The host's screens use `DebouncedSearchBox`. */
 export function DebounceSearchInput({
   value,
   delayValue = 500,
@@ -63,7 +63,7 @@ export interface DebounceSearchBoxProps extends ComponentPropsWithRef<"div"> {
   readonly translatedLabels?: { readonly clear?: string };
 }
 
-/** A search field whose text its owner keeps, with a button that clears it. */
+/** For apps: the same with a text that its owner keeps, and a button that clears it. */
 export function DebounceSearchBox({
   delayValue,
   inputProps,

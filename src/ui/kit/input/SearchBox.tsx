@@ -37,7 +37,7 @@ export interface DebouncedSearchBoxProps {
   readonly onSearch: (text: string) => void;
   /** What is looked for already, such as when people come back to a list. */
   readonly initialText?: string;
-  /** In milliseconds. */
+  /** How long people have to pause in typing until it searches, in milliseconds. */
   readonly delay?: number;
   readonly setFocus?: boolean;
   readonly disabled?: boolean;

@@ -39,7 +39,7 @@ const DispatchContext = createContext<Dispatch<ToastAction> | undefined>(undefin
 StateContext.displayName = "a ToastProvider or a ThemeProvider";
 DispatchContext.displayName = StateContext.displayName;
 
-/** In milliseconds. Errors stay for longer, since people must read them. */
+/** How long messages stay, in milliseconds. Errors stay for longer, since people must read them. */
 const displayTimes: Readonly<Record<ToastCategory, number>> = {
   positive: 5000,
   informational: 7000,

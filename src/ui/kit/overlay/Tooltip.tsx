@@ -11,7 +11,10 @@ import { useAnchored } from "./useAnchored.ts";
 import { OverlayPortal, useZIndex } from "./useOverlay.tsx";
 import "./Tooltip.css";
 
-/** In milliseconds. Beside a tooltip that was just there, the next one comes at once. */
+/**
+ * How long the pointer rests until a tooltip shows, in milliseconds. Beside a tooltip that was just there, the next one comes
+ * at once.
+ */
 const showDelay = 500;
 const neighbourTime = 300;
 let lastHidden = Number.NEGATIVE_INFINITY;

@@ -17,7 +17,7 @@ const movedEdges: Readonly<Record<ResizeHandle, readonly (keyof RectangleProps)[
   bottomRight: ["right", "bottom"],
 };
 
-/** In pixels. */
+/** How small a floating panel can be, in pixels. */
 const minSize = { width: 160, height: 80 };
 
 export interface ResizeHandlesProps {

@@ -5,7 +5,7 @@ import type { LayoutStore } from "#ui/layout/LayoutContext.ts";
 import type { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
 import { saveLayout } from "./savedLayout.ts";
 
-/** In milliseconds, from the last change on. */
+/** How soon the places of panels are saved, in milliseconds from the last change on. */
 const saveDelay = 1000;
 
 /** Saves the layout of a screen when people pause, leave the screen or close the page. */

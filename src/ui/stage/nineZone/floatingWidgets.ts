@@ -5,7 +5,7 @@ import { getTab } from "./locations.ts";
 import type { FloatingWidgetState, NineZoneState, PanelHomeState, WidgetRecord } from "./NineZoneState.ts";
 import { addWidgetState } from "./widgetRecords.ts";
 
-/** In pixels. */
+/** How large a floating panel opens, in pixels. */
 export const defaultFloatingSize = { width: 400, height: 400 };
 export const defaultFloatingPosition = { x: 50, y: 100 };
 

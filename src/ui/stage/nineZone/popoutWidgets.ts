@@ -3,7 +3,7 @@ import { LayoutError } from "./LayoutError.ts";
 import type { NineZoneState, PopoutWidgetState, WidgetRecord } from "./NineZoneState.ts";
 import { addWidgetState } from "./widgetRecords.ts";
 
-/** In pixels. */
+/** How large a window with a panel opens, in pixels. */
 export const defaultPopoutSize = { width: 600, height: 800 };
 
 export function createPopoutWidgetState(id: string, fields: Partial<PopoutWidgetState> = {}): PopoutWidgetState {

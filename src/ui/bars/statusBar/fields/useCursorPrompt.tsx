@@ -6,7 +6,7 @@ import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
 import { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
 
 const id = "uifw:cursor-prompt";
-/** In milliseconds. */
+/** How long a tool's prompt stays beside the cursor, in milliseconds. */
 const displayTime = 3000;
 const offset = { x: 18, y: 18 };
 /** What the words take at most, with their offset. */
