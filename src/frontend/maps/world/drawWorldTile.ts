@@ -85,7 +85,10 @@ class WorldPainter {
     this.drawNames(pixels, tile);
   }
 
-  /** Writes the names of places, the larger countries first: a name that would lie on another is left out. All tiles of a level agree on that. */
+  /**
+   * Writes the names of places, the larger countries first: a name that would lie on another is left out. All tiles of a
+   * level agree on that.
+   */
   private drawNames(pixels: Pixels, { level, column, row, size }: WorldTile): void {
     const scale = 2 ** level * size;
     const height = (size / 256) * Math.min(15, 10 + level);
