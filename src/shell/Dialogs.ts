@@ -8,7 +8,18 @@ import { promptPage } from "./promptPage.ts";
 import type { ShellApp } from "./ShellApp.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
 
+/** Texts of file dialogs that the app draws itself. */
+export interface FileDialogTexts {
+  /** Names the field for the name of the file. */
+  readonly name: string;
+  readonly accept: string;
+  readonly cancel: string;
+  /** Asks to accept once more, with "{{name}}" for the file that would be replaced. */
+  readonly replace: string;
+}
+
 export interface FileDialogOptions {
+  readonly texts: FileDialogTexts;
   readonly title?: string;
   readonly defaultPath?: string;
   /** Extensions without a point; "*" for any. */

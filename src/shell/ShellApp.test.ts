@@ -1,6 +1,15 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer, get, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -401,8 +410,17 @@ test("dialogs are drawn by a page where the desktop has none", async () => {
   });
   expect(await ended).toEqual({ response: 1 });
 
-  const save = dialogs.showSaveDialog({ defaultPath: join(folder, "a.zip") });
-  await use((prompt) => prompt.evaluate("[...document.querySelectorAll('button')].at(-1).click()"));
+  writeFileSync(join(folder, "a.zip"), "");
+  const texts = { name: "Name", accept: "Save", cancel: "Cancel", replace: "Replace {{name}}?" };
+  const save = dialogs.showSaveDialog({ texts, defaultPath: join(folder, "a.zip") });
+  let warning: unknown;
+  await use(async (prompt) => {
+    await vi.waitUntil(() => prompt.evaluate("document.querySelectorAll('li').length > 1"));
+    const accept = "document.querySelector('footer button:last-child').click()";
+    warning = await prompt.evaluate(`${accept}; document.querySelector(".error").textContent`);
+    await prompt.evaluate(accept);
+  });
+  expect(warning).toBe("Replace a.zip?");
   expect(await save).toEqual({ canceled: false, filePath: join(folder, "a.zip") });
 });
 

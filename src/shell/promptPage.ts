@@ -47,11 +47,12 @@ const html = `<!doctype html>
   }
 
   function askFiles({ kind, options, folder, name }) {
+    const { texts } = options;
     const separator = folder.includes("\\\\") ? "\\\\" : "/";
     const extensions = (options.filters ?? []).flatMap((filter) => filter.extensions);
     const fits = (file) => extensions.length === 0 || extensions.includes("*")
       || extensions.some((extension) => file.toLowerCase().endsWith("." + extension.toLowerCase()));
-    const input = add(footer, "input", "", { value: name, ariaLabel: "Name" });
+    const input = add(footer, "input", "", { value: name, ariaLabel: texts.name });
     const chosen = new Set();
     let current = { folder, entries: [] };
     let replaces = "";
@@ -94,14 +95,14 @@ const html = `<!doctype html>
       const exists = current.entries.some(([entry]) => entry === names[0]);
       if (kind === "save" && exists && replaces !== names[0]) {
         replaces = names[0];
-        add(main, "p", names[0] + " exists. Choose OK again to replace it.", { className: "error" }).scrollIntoView();
+        add(main, "p", texts.replace.replace("{{name}}", () => names[0]), { className: "error" }).scrollIntoView();
         return;
       }
       answer(names.map(toPath));
     }
 
-    add(footer, "button", "Cancel", { onclick: () => answer([]) });
-    add(footer, "button", "OK", { onclick: accept });
+    add(footer, "button", texts.cancel, { onclick: () => answer([]) });
+    add(footer, "button", texts.accept, { onclick: accept });
     input.onkeydown = (event) => { if (event.key === "Enter") accept(); };
     input.focus();
     show(folder);

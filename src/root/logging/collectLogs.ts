@@ -10,7 +10,7 @@ import { getOSCrashDumpDir, knownPaths } from "#root/files/knownPaths.ts";
 import { hostServices, type LogCollection } from "#root/HostServices.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
-import type { Dialogs } from "#shell/Dialogs.ts";
+import type { Dialogs, FileDialogTexts } from "#shell/Dialogs.ts";
 import type { ShellWindow } from "#shell/ShellWindow.ts";
 import { isLogOf, RootLogger } from "./RootLogger.ts";
 
@@ -23,7 +23,10 @@ export async function selectScreenshotsForLogs(
   parentWindow: ShellWindow | undefined,
 ): Promise<{ canceled: boolean; filePaths: string[] }> {
   const filters = [{ name: RootLocalization.translate("reportIssue.imagesFilter"), extensions: screenshotExtensions }];
-  const result = await getDialogs().showOpenDialog({ multiple: true, filters }, parentWindow);
+  const result = await getDialogs().showOpenDialog(
+    { texts: getFileDialogTexts(), multiple: true, filters },
+    parentWindow,
+  );
   if (result.canceled) return result;
   // People may type any name.
   const filePaths = result.filePaths.filter((path) =>
@@ -42,7 +45,10 @@ export async function collectLogs(
   try {
     const defaultPath = `${await getAppTitle(initOptions)} Logs.zip`;
     const filters = [{ name: RootLocalization.translate("reportIssue.zipFilter"), extensions: ["zip"] }];
-    const result = await getDialogs().showSaveDialog({ defaultPath, filters }, parentWindow);
+    const result = await getDialogs().showSaveDialog(
+      { texts: getFileDialogTexts(), defaultPath, filters },
+      parentWindow,
+    );
     if (!result.canceled && result.filePath)
       await writeArchive(result.filePath, await findFiles(profileName, additionalScreenshotFilePaths));
     return result;
@@ -124,6 +130,17 @@ async function getAppTitle(initOptions: BackendInitOptions): Promise<string> {
   const appId = initOptions.applicationConfig?.appId;
   const title = appId && (await hostServices.apps?.resolveAppTitle(initOptions, appId).catch(() => undefined));
   return title || RootLocalization.translate("about.DaxelLumaro");
+}
+
+function getFileDialogTexts(): FileDialogTexts {
+  const translate = RootLocalization.safeTranslate;
+  const accept = translate("fileDialog.accept");
+  return {
+    name: translate("fileDialog.name"),
+    accept,
+    cancel: translate("fileDialog.cancel"),
+    replace: translate("fileDialog.replace", { accept, name: "{{name}}" }),
+  };
 }
 
 function getDialogs(): Dialogs {
