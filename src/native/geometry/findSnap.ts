@@ -114,6 +114,7 @@ export function findSnap(
   return content.surfaces.length > 0 ? { ...snapToSurface(content.surfaces, view), heat: SnapHeat.None } : undefined;
 }
 
+/** Chooses the point to snap to: the nearest one, whether it is an end, a middle, a centre or a crossing. */
 function findBest(candidates: readonly Candidate[], modes: readonly SnapMode[], view: SnapView): Candidate | undefined {
   let best: Candidate | undefined;
   let bestDistance = Infinity;

@@ -61,7 +61,7 @@ export function readTilePoints(
   );
 }
 
-/** Returns the indices of the points to read; `undefined` for all. */
+/** Returns the indices of the points to read, without those that were deleted; `undefined` for all. */
 function choosePoints(
   tile: TileIndex,
   positions: Uint16Array,

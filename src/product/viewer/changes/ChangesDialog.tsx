@@ -28,7 +28,7 @@ const icons = { added: SvgAdded, changed: SvgChanged, deleted: SvgDeleted };
 /** What this computer and others don't have in common, with the ways to exchange it. */
 export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
   const state = useStore(changes.store);
-  const { local, newer, received, activity, dropped, hasRecovered, failure, clash } = state;
+  const { local, newer, received, activity, dropped, hasRecovered, failure, conflict } = state;
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const isSignedOut = useAppState(({ user }) => user === undefined);
   const findLabel = useClassLabels();
@@ -39,10 +39,10 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
       {failure !== undefined && (
         <Alert type="negative" title={text("failed")}>
           {failure}
-          {clash && (
+          {conflict && (
             <>
-              <p>{text(clash === "locked" ? "clash.lockedHint" : "clash.hint")}</p>
-              <Button onClick={() => changes.getNewer(true).catch(reportFailure)}>{text("clash.keepTheirs")}</Button>
+              <p>{text(conflict === "locked" ? "conflict.lockedHint" : "conflict.hint")}</p>
+              <Button onClick={() => changes.getNewer(true).catch(reportFailure)}>{text("conflict.keepTheirs")}</Button>
             </>
           )}
         </Alert>

@@ -50,14 +50,14 @@ export interface ChangesState {
    * Set where people can go on without some of their changes: others have changed the same elements, or locked them, after their
    * locks got lost here, or used the same codes.
    */
-  readonly clash?: "changed" | "locked";
+  readonly conflict?: "changed" | "locked";
 }
 
-const clashes = [VarnixHubStatus.LockNotHeld, DbResult.QO_SQLITE_CONSTRAINT];
+const conflicts = [VarnixHubStatus.LockNotHeld, DbResult.QO_SQLITE_CONSTRAINT];
 
-function findClash(error: unknown): ChangesState["clash"] {
+function findConflict(error: unknown): ChangesState["conflict"] {
   if (ConflictingLocksError.isError(error)) return "locked";
-  return clashes.some((status) => VarnixError.isError(error, status)) ? "changed" : undefined;
+  return conflicts.some((status) => VarnixError.isError(error, status)) ? "changed" : undefined;
 }
 
 const changeKinds = { inserted: "added", updated: "changed", deleted: "deleted" } as const;
@@ -193,7 +193,7 @@ export class ModelChanges implements Disposable {
   ): Promise<boolean> {
     if (this.store.getState().activity) return false;
     this.abortController = new AbortController();
-    this.store.setState({ activity: { kind }, failure: undefined, clash: undefined, received: [], dropped: [] });
+    this.store.setState({ activity: { kind }, failure: undefined, conflict: undefined, received: [], dropped: [] });
     try {
       const downloadProgressCallback = (progress: DownloadProgress) =>
         this.store.setState({ activity: { kind, progress } });
@@ -203,7 +203,7 @@ export class ModelChanges implements Disposable {
       if (!VarnixError.isError(error, ChangeSetStatus.DownloadCancelled))
         this.store.setState({
           failure: reportFailure(error),
-          clash: findClash(error),
+          conflict: findConflict(error),
         });
       this.noteLocked(error);
       return false;

@@ -1,2 +1,2 @@
-/** Stands at the beginning of the text of values that differ. */
+/** Stands at the beginning of the text of a value that varies between the selected elements. */
 export const MERGED_VALUE = "≠";
