@@ -9,7 +9,8 @@ export interface ColumnBorderProps {
   /** The element that the rows are in. */
   readonly grid: RefObject<HTMLElement | null>;
   readonly width: number;
-  readonly initialRatio: number;
+  /** The part of the width that labels have. It is kept here while there is no border. */
+  readonly chosenRatio: RefObject<number>;
   /** The least width of labels and of values, in pixels. */
   readonly minColumnWidth: number;
 }
@@ -18,14 +19,15 @@ export interface ColumnBorderProps {
 export const ColumnBorder = memo(function ColumnBorder({
   grid,
   width,
-  initialRatio,
+  chosenRatio,
   minColumnWidth,
 }: ColumnBorderProps) {
   const { translate } = UiComponents.useTranslation();
-  const [ratio, setRatio] = useState(initialRatio);
+  const [ratio, setRatio] = useState(chosenRatio.current);
   const move = (wanted: number) => {
     const least = Math.min(0.5, minColumnWidth / width);
     const next = Math.min(Math.max(wanted, least), 1 - least);
+    chosenRatio.current = next;
     setRatio(next);
     grid.current?.style.setProperty("--components-label-ratio", `${next * 100}%`);
   };

@@ -1,8 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
-import { getWindow } from "#ui/kit/foundation/documents.ts";
-import { useDelayed, useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { useDelayed } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { ProgressLinear } from "#ui/kit/progress/ProgressBar.tsx";
 import { type EditorSystem, PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
 import { getShownRecord, type PropertyEdit } from "./usePropertyEdits.ts";
@@ -13,29 +12,15 @@ export interface EditedValueProps {
   readonly editorSystem: EditorSystem;
   readonly onCommit: (newValue: PropertyValue) => void;
   readonly onCancel: () => void;
-  /** Called with nothing when the editor has gone: the row then has the height of its value. */
-  readonly onHeightChanged: (height: number | undefined) => void;
 }
 
 /** The editor in a row. It shows that its value is being saved, and gets higher when it has something to say. */
-export function EditedValue({ edit, rowHeight, editorSystem, onCommit, onCancel, onHeightChanged }: EditedValueProps) {
+export function EditedValue({ edit, rowHeight, editorSystem, onCommit, onCancel }: EditedValueProps) {
   const element = useRef<HTMLDivElement>(null);
   const editor = useEditorKey({ propertyRecord: edit.record, onCancel });
   const isSaving = edit.state === "saving";
   // Most values are saved at once.
   const isLate = useDelayed(isSaving, { delay: 200 });
-  const reportHeight = useUnreactiveCallback(onHeightChanged);
-  useLayoutEffect(() => {
-    const { current } = element;
-    if (!current) return;
-    const { ResizeObserver } = getWindow(current);
-    const observer = new ResizeObserver(() => reportHeight(current.offsetHeight));
-    observer.observe(current);
-    return () => {
-      observer.disconnect();
-      reportHeight(undefined);
-    };
-  }, [reportHeight]);
   const lastRowHeight = useRef(rowHeight);
   useLayoutEffect(() => {
     // What the editor has to say may lie below all that people see.

@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, type ReactNode, useCallback, useLayoutEffect, useMemo, useRef } from "react";
+import { type MouseEvent, memo, useCallback, useMemo, useRef } from "react";
 import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
@@ -22,7 +22,7 @@ import {
   type MutableGridCategory,
   type MutableGridItem,
 } from "./model/GridItem.ts";
-import { getBorderCount } from "./nodeHeights.ts";
+import { getBorderCount, ValueHeight } from "./nodeHeights.ts";
 import { PropertyCategoryBlock } from "./PropertyCategoryBlock.tsx";
 import type { PropertyCategoryRendererManager } from "./PropertyCategoryRendererManager.ts";
 import { usePropertyGridContext } from "./PropertyGridContext.ts";
@@ -41,8 +41,8 @@ export interface FlatGridSettings
   readonly onExpansionToggled: (item: MutableGridItem) => void;
   /** Shows all lines of a long text, or one. */
   readonly onTextToggled: (item: MutableGridItem) => void;
-  /** Called with the height of a row's content; with nothing when it has the usual height again. */
-  readonly onHeightChanged: (item: MutableGridItem, height: number | undefined) => void;
+  /** Called with the height of a row's content, for those that may have another one than usual. */
+  readonly onHeightChanged: (item: MutableGridItem, height: number) => void;
   readonly onSelected?: (item: MutableCategorizedProperty) => void;
   readonly onContextMenu?: (record: PropertyRecord, event: MouseEvent) => void;
 }
@@ -58,12 +58,15 @@ export interface FlatGridItemNodeProps {
   readonly edit?: PropertyEdit;
   readonly isSelected: boolean;
   readonly isTextExpanded: boolean;
+  /** Whether the value may have more than one line. */
+  readonly isMeasured: boolean;
   readonly bottomBorderCount: number;
 }
 
 /** A line of the grid. Those that stay in view while people scroll aren't drawn again. */
 export const FlatGridItemNode = memo(function FlatGridItemNode(props: FlatGridItemNodeProps) {
-  const { item, index, start, height, settings, isSelected, bottomBorderCount } = props;
+  const { item, index, start, height, settings, edit, isSelected, isMeasured, bottomBorderCount } = props;
+  const row = useRef<HTMLDivElement>(null);
   const isCategory = item.type === FlatGridItemType.Category;
   const borderCount = getBorderCount(item);
   const content = isCategory ? (
@@ -73,25 +76,36 @@ export const FlatGridItemNode = memo(function FlatGridItemNode(props: FlatGridIt
   ) : (
     <NonPrimitiveNode {...props} item={item} />
   );
+  const { onContextMenu } = settings;
   return (
-    <div
-      role="treeitem"
-      className={isCategory ? "virtualized-grid-node virtualized-grid-node-category" : "virtualized-grid-node"}
-      tabIndex={-1}
-      data-dxu-index={index}
-      aria-level={item.categoryDepth + 1 + (isCategory ? 0 : item.depth)}
-      aria-expanded={item.type === FlatGridItemType.Primitive ? undefined : item.isExpanded}
-      aria-selected={settings.onSelected && isSelected}
-      style={{ height, transform: `translateY(${start}px)` }}
-    >
-      {borderCount === 0 ? (
-        content
-      ) : (
-        <FlatItemNestedBorderWrapper borderCount={borderCount} bottomBorderCount={bottomBorderCount}>
-          {content}
-        </FlatItemNestedBorderWrapper>
-      )}
-    </div>
+    <>
+      <div
+        ref={row}
+        role="treeitem"
+        className={isCategory ? "virtualized-grid-node virtualized-grid-node-category" : "virtualized-grid-node"}
+        tabIndex={-1}
+        data-dxu-index={index}
+        aria-level={item.categoryDepth + 1 + (isCategory ? 0 : item.depth)}
+        aria-expanded={item.type === FlatGridItemType.Primitive ? undefined : item.isExpanded}
+        aria-selected={settings.onSelected && isSelected}
+        style={{ height, transform: `translateY(${start}px)` }}
+        // Here, since the menu key opens it for what has the focus. An editor has a menu of its own.
+        onContextMenu={
+          onContextMenu && !isCategory && !isEditing(edit)
+            ? (event) => onContextMenu(item.derivedRecord, event)
+            : undefined
+        }
+      >
+        {borderCount === 0 ? (
+          content
+        ) : (
+          <FlatItemNestedBorderWrapper borderCount={borderCount} bottomBorderCount={bottomBorderCount}>
+            {content}
+          </FlatItemNestedBorderWrapper>
+        )}
+      </div>
+      {isMeasured && <ValueHeight row={row} onChanged={(value) => settings.onHeightChanged(item, value)} />}
+    </>
   );
 });
 
@@ -142,32 +156,19 @@ function PrimitiveNode({ item, height, settings, edit, isSelected, isTextExpande
   const record = useMemo(() => getShownRecord(derivedRecord, edit), [derivedRecord, edit]);
   const canEdit = useCanEdit(record, settings);
   const { highlight, edits, editorSystem } = settings;
-  const onHeightChanged = useCallback(
-    (height: number | undefined) => settings.onHeightChanged(item, isTextExpanded || edit ? height : undefined),
-    [settings, item, isTextExpanded, edit],
-  );
   const context = useMemo(
     (): PropertyValueRendererContext => ({
       containerType: PropertyContainerType.PropertyPane,
       orientation,
       isExpanded: isTextExpanded,
       onExpansionToggled: () => settings.onTextToggled(item),
-      onHeightChanged,
+      onHeightChanged: (height) => settings.onHeightChanged(item, height),
       textHighlighter: highlight && ((text) => <FoundText text={text} highlight={highlight} record={derivedRecord} />),
     }),
-    [orientation, isTextExpanded, settings, item, onHeightChanged, highlight, derivedRecord],
+    [orientation, isTextExpanded, settings, item, highlight, derivedRecord],
   );
   const rendered = settings.valueRenderers.render(record, context);
-  const value = isPoint(derivedRecord) ? (
-    <WrappedValue
-      columns={`${settings.width} ${settings.columnRatio}`}
-      onHeightChanged={(height) => settings.onHeightChanged(item, height)}
-    >
-      {rendered}
-    </WrappedValue>
-  ) : (
-    rendered
-  );
+  const value = isPoint(derivedRecord) ? <div className="components-wrapped-value">{rendered}</div> : rendered;
   return (
     <CustomizablePropertyRenderer
       {...getRowProps(item, settings, isSelected)}
@@ -175,14 +176,13 @@ function PrimitiveNode({ item, height, settings, edit, isSelected, isTextExpande
       propertyRecord={record}
       highlight={highlight}
       valueElement={
-        edit && edits && edit.state !== "kept" ? (
+        edits && isEditing(edit) ? (
           <EditedValue
             edit={edit}
             rowHeight={height}
             editorSystem={editorSystem}
             onCommit={(newValue) => edits.commit(item, newValue)}
             onCancel={() => edits.cancel(item)}
-            onHeightChanged={onHeightChanged}
           />
         ) : edits && canEdit ? (
           // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the grid handles the keys
@@ -197,40 +197,16 @@ function PrimitiveNode({ item, height, settings, edit, isSelected, isTextExpande
   );
 }
 
-const isPoint = ({ property }: PropertyRecord) => /^point[23]d$/i.test(property.typename);
+/** Whether the row has an editor. What was saved is shown as a value. */
+export const isEditing = (edit: PropertyEdit | undefined): edit is PropertyEdit =>
+  edit !== undefined && edit.state !== "kept";
 
-interface WrappedValueProps {
-  /** Another text when the value may have another width. */
-  readonly columns: string;
-  readonly onHeightChanged: (height: number) => void;
-  readonly children: ReactNode;
-}
-
-/** Shows a value on as many lines as it needs: without its last coordinate, a point is of no use. */
-function WrappedValue({ columns, onHeightChanged, children }: WrappedValueProps) {
-  const element = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another value or width may need another height
-  useLayoutEffect(() => {
-    if (element.current) onHeightChanged(element.current.offsetHeight);
-  }, [children, columns]);
-  return (
-    <div ref={element} className="components-wrapped-value">
-      {children}
-    </div>
-  );
-}
+/** Points have as many lines as they need: without its last coordinate, one is of no use. */
+export const isPoint = ({ property }: PropertyRecord) => /^point[23]d$/i.test(property.typename);
 
 function getRowProps(
   item: MutableCategorizedProperty,
-  {
-    width,
-    columnRatio,
-    minLabelWidth,
-    isHoverable,
-    actionButtonRenderers,
-    onSelected,
-    onContextMenu,
-  }: FlatGridSettings,
+  { width, columnRatio, minLabelWidth, isHoverable, actionButtonRenderers, onSelected }: FlatGridSettings,
   isSelected: boolean,
 ) {
   return {
@@ -242,7 +218,6 @@ function getRowProps(
     actionButtonRenderers,
     isSelected,
     onClick: onSelected && (() => onSelected(item)),
-    onContextMenu,
   };
 }
 

@@ -145,6 +145,23 @@ describe("editing", () => {
     expect(page.getByRole("textbox").elements()).toEqual([]);
   });
 
+  test("doesn't begin in what is still shown of the element before", async () => {
+    const props = { onPropertyUpdated: async () => true };
+    const { dataProvider, update } = await show(
+      { Names: [createRecord("Label", "Wall")] },
+      { ...props, subject: "wall" },
+    );
+    const loaded = Promise.withResolvers<void>();
+    const getData = dataProvider.getData.bind(dataProvider);
+    vi.spyOn(dataProvider, "getData").mockImplementation(() => loaded.promise.then(getData));
+    dataProvider.change({ Names: [createRecord("Label", "Door")] });
+    await update({ ...props, subject: "door" });
+    await page.getByText("Wall").click();
+    loaded.resolve();
+    await page.getByText("Door").click();
+    await expect.element(page.getByRole("textbox")).toHaveValue("Door");
+  });
+
   test("only what can be changed", async () => {
     const key = { className: "FundoCore:Model", id: "0x1" };
     const records = [
@@ -176,6 +193,64 @@ test("points are shown whole, on more lines where they need them", async () => {
     expect(listPoints().filter((row) => row.scrollHeight > row.clientHeight)).toEqual([]);
     expect(listPoints().map((row) => row.clientHeight)).toEqual([28, 44]);
   });
+});
+
+test("rows stay as high as their values when people resize the grid and select something else", async () => {
+  const describeWall = (lines: number) => ({
+    Wall: [
+      createRecord("Notes", Array.from({ length: lines }, (_, i) => `${i} is a line with several words`).join("\n")),
+      createRecord("Origin", { x: 1234567.8, y: 2345678.9, z: 3456789.1 }, { typename: "point3d" }),
+      createRecord("Height", 3),
+    ],
+  });
+  const { dataProvider, update } = await show(describeWall(4), { width: 500 });
+  await page.getByRole("button", { name: "Show more" }).click();
+  const moveBorder = async () => {
+    page.getByRole("separator").element().focus();
+    await userEvent.keyboard("{ArrowRight>12}");
+  };
+  const steps: Readonly<Record<string, () => unknown>> = {
+    "the text is open": () => {},
+    "the grid is narrow": () => update({ width: 310 }),
+    "values have little room": moveBorder,
+    "another wall has more lines": () => dataProvider.change(describeWall(8)),
+    "the next one has a single line": () => dataProvider.change(describeWall(1)),
+  };
+  for (const [name, step] of Object.entries(steps)) {
+    await step();
+    await vi.waitFor(() => {
+      const rows = page.getByRole("treeitem").elements().slice(1);
+      const values = rows.map((row) => row.querySelector<HTMLElement>(".components-property-record-value > *"));
+      expect(
+        rows.map((row) => row.clientHeight),
+        name,
+      ).toEqual(values.map((value) => Math.max(28, (value?.offsetHeight ?? 0) + 4)));
+    });
+  }
+});
+
+test("the border of the columns stays with them while there is none", async () => {
+  const { update } = await show({ Dimensions: dimensions }, { width: 500 });
+  page.getByRole("separator").element().focus();
+  await userEvent.keyboard("{ArrowRight>5}");
+  const border = page.getByRole("separator").element().getBoundingClientRect().x;
+  await update({ width: 200 });
+  await expect.element(page.getByRole("separator")).not.toBeInTheDocument();
+  await update({ width: 500 });
+  await vi.waitFor(() => expect(page.getByRole("separator").element().getBoundingClientRect().x).toBe(border));
+});
+
+test("the menu of a property opens by key too, and leaves that of a text to its editor", async () => {
+  const onPropertyContextMenu = vi.fn();
+  await show({ Dimensions: dimensions }, { onPropertyContextMenu, onPropertyUpdated: async () => true });
+  await page.getByRole("treeitem", { name: /^Height/ }).click({ position: { x: 9, y: 9 } });
+  await userEvent.keyboard("{ContextMenu}");
+  await vi.waitFor(() =>
+    expect(onPropertyContextMenu).toHaveBeenCalledExactlyOnceWith(dimensions[1], expect.anything()),
+  );
+  await userEvent.keyboard("{Enter}");
+  await page.getByRole("textbox").click({ button: "right" });
+  expect(onPropertyContextMenu).toHaveBeenCalledOnce();
 });
 
 test("an app draws a category, which is as high as its content", async () => {

@@ -9,9 +9,9 @@ import type { ValueRenderers } from "#ui/property/render/PropertyValueRenderer.t
 import { PropertyValueRendererManager } from "#ui/property/render/PropertyValueRendererManager.ts";
 import { UiComponents } from "#ui/property/UiComponents.ts";
 import { ColumnBorder, defaultColumnRatio } from "./ColumnBorder.tsx";
-import { FlatGridItemNode, type FlatGridSettings } from "./FlatGridItemNode.tsx";
+import { FlatGridItemNode, type FlatGridSettings, isEditing, isPoint } from "./FlatGridItemNode.tsx";
 import type { HighlightInfo } from "./highlight.ts";
-import { FlatGridItemType, type MutableGridItem } from "./model/GridItem.ts";
+import { FlatGridItemType, type MutableCategorizedProperty, type MutableGridItem } from "./model/GridItem.ts";
 import type { PropertyGridModel } from "./model/PropertyGridModel.ts";
 import type { PropertyGridEventHandler } from "./model/PropertyGridModelSource.ts";
 import { getBottomBorderCount, useNodeHeights } from "./nodeHeights.ts";
@@ -33,6 +33,8 @@ export interface VirtualizedPropertyGridProps {
   readonly dataProvider: IPropertyDataProvider;
   /** What the properties are of, such as the selected elements. Another one ends the edits that people have begun. */
   readonly subject?: unknown;
+  /** Whether newer data is on its way. What is shown of another subject until then can't be edited. */
+  readonly isLoading?: boolean;
   /** The width of the grid, in pixels. */
   readonly width: number;
   /** How rows are laid out where there is room. */
@@ -64,6 +66,7 @@ export function VirtualizedPropertyGrid({
   eventHandler,
   dataProvider,
   subject,
+  isLoading,
   width,
   orientation: preferredOrientation,
   isOrientationFixed,
@@ -91,10 +94,18 @@ export function VirtualizedPropertyGrid({
     horizontalOrientationMinWidth,
   );
   const items = model.getVisibleFlatGrid();
-  const { getHeight, setHeight, version } = useNodeHeights(items, orientation);
-  const { edits, start, commit, cancel, cancelAll } = usePropertyEdits(dataProvider, onPropertyUpdated, subject);
+  const chosenRatio = useRef(columnRatio);
+  const { edits, start, commit, cancel, cancelAll } = usePropertyEdits(
+    dataProvider,
+    onPropertyUpdated,
+    subject,
+    isLoading,
+  );
   const [expandedTexts, setExpandedTexts] = useState<ReadonlySet<string>>(new Set());
   const [selectedKey, setSelectedKey] = useState<string>();
+  const isMeasured = ({ key, derivedRecord }: MutableCategorizedProperty) =>
+    expandedTexts.has(key) || isPoint(derivedRecord) || isEditing(edits.get(key));
+  const { getHeight, setHeight, version } = useNodeHeights(items, orientation, isMeasured);
 
   const toggle = useUnreactiveCallback((item: MutableGridItem) => eventHandler.onExpansionToggled(item.selectionKey));
   const { activeIndex, focusActiveRow, treeProps, beforeProps, afterProps } = useRowFocus({
@@ -114,8 +125,8 @@ export function VirtualizedPropertyGrid({
     getItemKey: useMemo(() => (index: number) => items[index].key, [items]),
     keptIndex: activeIndex,
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each version has other heights
-  useLayoutEffect(() => virtualizer.measure(), [version, orientation]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each version has other heights, and so have other measured rows
+  useLayoutEffect(() => virtualizer.measure(), [version, orientation, expandedTexts, edits]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it scrolls for another match, not for another model
   useEffect(() => {
     const name = highlight?.activeHighlight?.highlightedItemIdentifier;
@@ -187,7 +198,7 @@ export function VirtualizedPropertyGrid({
         style={{ "--components-label-ratio": `${columnRatio * 100}%` } as React.CSSProperties}
       >
         {orientation === Orientation.Horizontal && (
-          <ColumnBorder grid={grid} width={width} initialRatio={columnRatio} minColumnWidth={minColumnWidth} />
+          <ColumnBorder grid={grid} width={width} chosenRatio={chosenRatio} minColumnWidth={minColumnWidth} />
         )}
         <div {...beforeProps} />
         <div
@@ -211,6 +222,7 @@ export function VirtualizedPropertyGrid({
                   edit={edits.get(item.key)}
                   isSelected={item.key === selectedKey}
                   isTextExpanded={expandedTexts.has(item.key)}
+                  isMeasured={item.type === FlatGridItemType.Primitive && isMeasured(item)}
                   bottomBorderCount={getBottomBorderCount(item, items[index + 1])}
                 />
               );

@@ -2,7 +2,10 @@ import { DelayedLoaderRenderer } from "./DelayedLoaderRenderer.tsx";
 import { usePropertyGridEventHandler, usePropertyGridModel, useTrackedPropertyGridModelSource } from "./model/hooks.ts";
 import { VirtualizedPropertyGrid, type VirtualizedPropertyGridProps } from "./VirtualizedPropertyGrid.tsx";
 
-export type VirtualizedPropertyGridWithDataProviderProps = Omit<VirtualizedPropertyGridProps, "model" | "eventHandler">;
+export type VirtualizedPropertyGridWithDataProviderProps = Omit<
+  VirtualizedPropertyGridProps,
+  "model" | "eventHandler" | "isLoading"
+>;
 
 /** A grid that loads what it shows, and follows its provider. */
 export function VirtualizedPropertyGridWithDataProvider(props: VirtualizedPropertyGridWithDataProviderProps) {
@@ -11,7 +14,7 @@ export function VirtualizedPropertyGridWithDataProvider(props: VirtualizedProper
   const eventHandler = usePropertyGridEventHandler({ modelSource });
   return (
     <DelayedLoaderRenderer shouldRenderLoader={inProgress || !model}>
-      {model && <VirtualizedPropertyGrid {...props} model={model} eventHandler={eventHandler} />}
+      {model && <VirtualizedPropertyGrid {...props} model={model} eventHandler={eventHandler} isLoading={inProgress} />}
     </DelayedLoaderRenderer>
   );
 }

@@ -38,11 +38,13 @@ export interface PropertyEdits {
  * Keeps the edits of a grid. They outlive their rows, which go when people scroll.
  *
  * @param subject what the properties are of. Another one ends all edits.
+ * @param isLoading whether newer data is on its way
  */
 export function usePropertyEdits(
   dataProvider: IPropertyDataProvider,
   onPropertyUpdated: OnPropertyUpdated | undefined,
   subject?: unknown,
+  isLoading = false,
 ): PropertyEdits {
   const { translate } = UiComponents.useTranslation();
   const [edits, setEdits] = useState<ReadonlyMap<string, PropertyEdit>>(new Map());
@@ -57,6 +59,8 @@ export function usePropertyEdits(
   const saves = useRef(0);
   /** How many changes of the data come from here. */
   const ownChanges = useRef(0);
+  /** Whether the rows show what they may no longer be of. */
+  const isOutdated = useRef(false);
 
   const commit = async (item: MutableCategorizedProperty, newValue: PropertyValue) => {
     const { key } = item;
@@ -91,13 +95,18 @@ export function usePropertyEdits(
     cancelAll();
     // It was a change of the data too, but those that are being saved are still to come.
     ownChanges.current = saves.current;
+    isOutdated.current = isLoading;
   }, [subject, cancelAll]);
+  useEffect(() => {
+    if (!isLoading) isOutdated.current = false;
+  }, [isLoading]);
   useEffect(
     () =>
       dataProvider.onDataChanged.addListener(() => {
         // What people are typing in another row outlives the change that they have made themselves. What couldn't be saved
         // outlives any: often it can be saved then, and the reason why it couldn't may be gone.
         if (ownChanges.current === 0) {
+          isOutdated.current = true;
           const fault = translate("editor.outdated");
           return setEdits(
             (last) => new Map([...last].flatMap(([key, edit]) => (edit.fault ? [[key, { ...edit, fault }]] : []))),
@@ -109,7 +118,11 @@ export function usePropertyEdits(
   );
   return {
     edits,
-    start: useUnreactiveCallback((item) => set(item.key, { record: item.derivedRecord, state: "typing" })),
+    start: useUnreactiveCallback((item) => {
+      // People would change what they have left.
+      if (isLoading && isOutdated.current) return;
+      set(item.key, { record: item.derivedRecord, state: "typing" });
+    }),
     commit: useUnreactiveCallback((item, newValue) => void commit(item, newValue)),
     cancel: useUnreactiveCallback((item) => set(item.key, undefined)),
     cancelAll,
