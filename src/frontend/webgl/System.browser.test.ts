@@ -1280,6 +1280,55 @@ describe("System", () => {
     expect(plain).not.toEqual(white);
   });
 
+  test("shows each piece of glass between two cuts, whichever sides of the others these take away", () => {
+    using scene = createScene();
+    const random = seededRandom(5);
+    const planes = [
+      { inwardNormalRef: { x: 0, y: 1, z: 0 }, distance: 5 },
+      { inwardNormalRef: { x: 0, y: -1, z: 0 }, distance: -12 },
+    ];
+    scene.changePlan({
+      clip: { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets: [{ planes }] }) }] },
+    });
+    for (let i = 0; i < 20; i++) {
+      const bodies = Array.from({ length: 3 }, () => {
+        const start = random.between(0, 17);
+        return scene.createBoxes([
+          box("0x21", [1, start, 1], [9, random.between(start, 18), 7], ColorDef.from(255, 0, 0, 128)),
+        ]);
+      });
+      const look = (shown: readonly RenderGraphic[]) => {
+        scene.show(...shown);
+        return scene.getColor(50, 40);
+      };
+      const all = look(bodies);
+      for (const body of bodies) {
+        const [, greenOfIt] = look([body]);
+        const [, greenOfOthers] = look(bodies.filter((other) => other !== body));
+        if (greenOfIt < 255) expect(all[1], `trial ${i}`).toBeLessThan(greenOfOthers);
+      }
+    }
+  });
+
+  test("lights mirrored bodies as others, and draws no more of them", () => {
+    using scene = createScene();
+    scene.changeFlags({ lighting: true });
+    const turn = Matrix3d.createRowValues(0.36, 0.48, -0.8, -0.8, 0.6, 0, 0.48, 0.64, 0.6);
+    const mirror = Matrix3d.createScale(-1, 1, 1);
+    for (const color of [ColorDef.red, ColorDef.from(255, 0, 0, 128)]) {
+      const draw = (part: TestBox, matrix: Matrix3d) => {
+        const branch = new GraphicBranch(true);
+        branch.add(scene.createBoxes([part]));
+        const transform = Transform.createOriginAndMatrix(Point3d.create(5, 6, 4), matrix);
+        scene.show(scene.system.createGraphicBranch(branch, transform));
+        return getImage(scene);
+      };
+      const plain = draw(box("0x21", [-3, -2, -3], [4, 4, 2], color), turn);
+      const mirrored = draw(box("0x21", [-4, -2, -3], [3, 4, 2], color), turn.multiplyMatrixMatrix(mirror));
+      expect(countDifferences(plain, mirrored)).toBe(0);
+    }
+  });
+
   test("draws and picks what is moved within its batch where it is seen", () => {
     using scene = createScene();
     const mesh = createMeshParams(createBoxMesh([box("", [0, 0, 0], [1, 1, 8])]), scene.system.maxTextureSize);
@@ -1350,6 +1399,36 @@ describe("System", () => {
     scene.changePlan({ clip: { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets }) }] } });
     expect(look()[2]).toEqual([red, "0x21"]);
     expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("keeps nothing of what tools drew before, nor of a view that is closed", () => {
+    using scene = createScene();
+    const body = scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]);
+    scene.show(body);
+    scene.changePlan({ clip: createClip(5) });
+    const count = () => {
+      scene.target.drawFrame();
+      const statistics = new RenderMemoryStatistics();
+      scene.target.collectStatistics(statistics);
+      body.collectStatistics(statistics);
+      return [statistics.consumers.clipVolumes.totalBytes, statistics.consumers.featureOverrides.count];
+    };
+    const move = () => scene.target.changeDynamics([scene.createBoxes([box("0x22", [0, 0, 0], [10, 1, 8])])]);
+    move();
+    count();
+    move();
+    const before = count();
+    move();
+    const other = scene.system.createOffscreenTarget(new ViewRect(0, 0, 100, 80));
+    const otherScene = new Scene();
+    otherScene.foreground.push(body);
+    other.changeScene(otherScene);
+    const decorations = new Decorations();
+    decorations.skyBox = scene.system.createSkyBox({ type: "gradient", gradient: SkyGradient.fromJSON() });
+    other.changeDecorations(decorations);
+    other.drawFrame();
+    other.dispose();
+    expect(count()).toEqual(before);
   });
 
   test("draws decorations among the scene, over it and in view coordinates", () => {

@@ -34,7 +34,7 @@ import { PickBuffer, type PixelRect } from "./frame/PickBuffer.ts";
 import { type MovedPixels, PixelOrigins } from "./frame/PixelOrigins.ts";
 import { type BaseFrame, SceneCompositor } from "./frame/SceneCompositor.ts";
 import { RenderType } from "./gl/Capabilities.ts";
-import { findGraphic } from "./graphics/Graphic.ts";
+import { type Batch, type BatchTarget, findGraphic } from "./graphics/Graphic.ts";
 import { isSameList } from "./graphics/isSameList.ts";
 import { type BatchUse, RenderCommands } from "./graphics/RenderCommands.ts";
 import type { System } from "./System.ts";
@@ -53,7 +53,7 @@ type Staleness = (typeof Staleness)[keyof typeof Staleness];
  * Draws a viewport. It keeps the scene's picture, its commands and what was read of its pixels until something changes
  * that they depend on.
  */
-export abstract class Target extends RenderTarget implements FeatureSource {
+export abstract class Target extends RenderTarget implements FeatureSource, BatchTarget {
   protected readonly system: System;
   protected readonly rect = new ViewRect();
   private readonly drawer: CommandDrawer;
@@ -92,6 +92,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   flashed: Uint32Pair = noFeature;
   pickExclusions: Uint32Set | undefined;
   pickExclusionsVersion = 0;
+  readonly usedBatches = new Set<Batch>();
 
   private readonly debugSwitches: RenderTargetDebugControl;
 
@@ -180,7 +181,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.volumeClassifier = undefined;
     this.changeDynamics(undefined, undefined);
     this.changeDecorations(new Decorations());
-    this.forgetBatches(this.sceneCommands);
+    for (const batch of this.usedBatches) batch.forgetTarget(this);
     this.dropSceneCommands();
   }
 
@@ -491,7 +492,6 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   override dispose(): void {
     if (this.isDisposed) return;
     this.reset();
-    this.forgetBatches(this.decorationCommands);
     this.releaseBuffers();
     this.drawer.dispose();
     this.colors.dispose();
@@ -530,6 +530,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
 
   private dropDecorationCommands(changesPicks = true): void {
     this.decorationCommands = undefined;
+    this.drawer.releaseClips();
     this.markStale(Staleness.Output);
     if (changesPicks) this.pickBuffer?.invalidate();
   }
@@ -626,10 +627,6 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   /** Brings the lookups of all batches in step with overrides, hilites and the flashed element. */
   private updateFeatures(commands: RenderCommands): void {
     for (const { batch, branch, look } of commands.batches) batch.getLookup(this, look).update(this, branch);
-  }
-
-  private forgetBatches(commands: RenderCommands | undefined): void {
-    for (const { batch } of commands?.batches ?? []) batch.forgetTarget(this);
   }
 }
 

@@ -10,10 +10,13 @@ export class ClipTexture implements IDisposable {
   readonly numRows: number;
   readonly texture: DataTexture;
   private readonly rows: Float32Array;
+  private readonly isRearKept: boolean;
   private camera?: Camera;
 
-  constructor(context: GlContext, clips: readonly ClipVolume[]) {
+  /** @param isRearKept see `ClipVolume.writeRows` */
+  constructor(context: GlContext, clips: readonly ClipVolume[], isRearKept: boolean) {
     this.clips = clips;
+    this.isRearKept = isRearKept;
     this.numRows = clips.reduce((sum, clip) => sum + clip.numRows, 0);
     this.rows = new Float32Array(this.numRows * 4);
     this.texture = new DataTexture(context, 1, this.numRows, this.rows, texelFormats.rgba32f);
@@ -24,7 +27,7 @@ export class ClipTexture implements IDisposable {
     if (this.camera === camera) return;
     this.camera = camera;
     let at = 0;
-    for (const clip of this.clips) at = clip.writeRows(camera.worldToEye, this.rows, at);
+    for (const clip of this.clips) at = clip.writeRows(camera, this.rows, at, this.isRearKept);
     this.texture.invalidate();
   }
 

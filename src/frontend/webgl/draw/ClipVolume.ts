@@ -1,7 +1,6 @@
 import type { ClipVectorLike, RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { Camera } from "./Camera.ts";
 
 interface Plane {
@@ -9,8 +8,10 @@ interface Plane {
   readonly distance: number;
 }
 
+/** A distance that nothing has, but that shaders can compute with. */
+const endless = 1e30;
 /** Keeps no point of any view. */
-const keepNothing: Plane = { normal: { x: 0, y: 0, z: 1 }, distance: 1e30 };
+const keepNothing: Plane = { normal: { x: 0, y: 0, z: 1 }, distance: endless };
 
 /** The planes of a clip vector: unions of convex sets of planes. A point is kept when each union keeps it. */
 export class ClipVolume implements RenderClipVolume {
@@ -48,8 +49,13 @@ export class ClipVolume implements RenderClipVolume {
 
   dispose(): void {}
 
-  /** Writes the planes in eye coordinates. Returns where the next clip begins. */
-  writeRows(worldToEye: Transform, rows: Float32Array, at: number): number {
+  /**
+   * Writes the planes in eye coordinates. Returns where the next clip begins.
+   * @param isRearKept whether to cut away only what lies before what the clip keeps, as far as that is convex
+   */
+  writeRows(camera: Camera, rows: Float32Array, at: number, isRearKept: boolean): number {
+    const { worldToEye } = camera;
+    const isOnKeptSide = findKeptSide(camera);
     const normal = Vector3d.createZero();
     for (const union of this.unions) {
       union.forEach((planes, i) => {
@@ -60,7 +66,8 @@ export class ClipVolume implements RenderClipVolume {
           rows[at++] = normal.y;
           rows[at++] = normal.z;
           // n·p ≥ d in the world is n'·p' ≥ d + n'·t in eye coordinates, as p' = R p + t.
-          rows[at++] = plane.distance + normal.dotProduct(worldToEye.origin);
+          const isIgnored = isRearKept && union.length === 1 && isOnKeptSide(plane);
+          rows[at++] = isIgnored ? -endless : plane.distance + normal.dotProduct(worldToEye.origin);
         }
         // The separators have no normal: 1 between the sets of a union, 0 after its last one.
         rows[at++] = 0;
@@ -78,18 +85,9 @@ export class ClipVolume implements RenderClipVolume {
     return this.wayTo.isKept;
   }
 
-  private findWayTo({ isPerspective, worldToEye }: Camera): boolean {
-    const eye = isPerspective && worldToEye.inverse()?.origin;
-    const toViewer = worldToEye.matrix.rowZ();
-    return this.unions.every(
-      (union) =>
-        union.length === 1 &&
-        union[0].every(({ normal, distance }) =>
-          eye
-            ? normal.x * eye.x + normal.y * eye.y + normal.z * eye.z >= distance
-            : normal.x * toViewer.x + normal.y * toViewer.y + normal.z * toViewer.z > -1e-9,
-        ),
-    );
+  private findWayTo(camera: Camera): boolean {
+    const isOnKeptSide = findKeptSide(camera);
+    return this.unions.every((union) => union.length === 1 && union[0].every(isOnKeptSide));
   }
 
   /** Returns whether the clip cuts away all these points and all between them. */
@@ -113,4 +111,14 @@ export class ClipVolume implements RenderClipVolume {
       ),
     );
   }
+}
+
+/** Returns what tells whether the viewer is on the side of a plane that it keeps: then it cuts away nothing on the way to them. */
+function findKeptSide({ isPerspective, worldToEye }: Camera): (plane: Plane) => boolean {
+  const eye = isPerspective && worldToEye.inverse()?.origin;
+  const toViewer = worldToEye.matrix.rowZ();
+  return ({ normal, distance }) =>
+    eye
+      ? normal.x * eye.x + normal.y * eye.y + normal.z * eye.z >= distance
+      : normal.x * toViewer.x + normal.y * toViewer.y + normal.z * toViewer.z > -1e-9;
 }

@@ -70,8 +70,8 @@ export interface FrameParams {
   /** How far behind their place the surfaces are there, see `LinesOfScene`. */
   readonly surfaceOffset?: readonly [slope: number, steps: number];
   /**
-   * How many translucent bodies each pixel looks into through a cut: their backs less their fronts. Only there, backs are
-   * drawn. Otherwise whole glass would be denser beside a cut.
+   * How many translucent bodies each pixel looks into through a cut: their backs less their fronts behind it. Only there,
+   * backs are drawn. Otherwise whole glass would be denser beside a cut.
    */
   readonly openings?: TextureHandle;
   /** Whether bodies are being counted: their backs up, their fronts down. */

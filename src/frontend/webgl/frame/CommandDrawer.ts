@@ -6,6 +6,7 @@ import type { FeatureLookup } from "#frontend/webgl/draw/FeatureLookup.ts";
 import { RenderType } from "#frontend/webgl/gl/Capabilities.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { MeshAnimation } from "#frontend/webgl/graphics/AuxLookup.ts";
+import type { BatchTarget } from "#frontend/webgl/graphics/Graphic.ts";
 import type { PlanarClassifier } from "#frontend/webgl/graphics/PlanarClassifier.ts";
 import {
   type BatchUse,
@@ -40,14 +41,17 @@ export class CommandDrawer implements IDisposable {
   private readonly context: GlContext;
   private readonly techniques: Techniques;
   /** The lookups of this target's batches are kept under this key. */
-  private readonly target: object;
+  private readonly target: BatchTarget;
   private isCulling = false;
+  private isMirrored = false;
   private readonly classifierMaps = new Map<PlanarClassifier, ClassifierMap>();
   private volumeMap: VolumeMap | undefined;
   private readonly clippedCommands = new WeakMap<DrawCommand, ClippedPart>();
   private readonly clipTextures = new Map<readonly ClipVolume[], ClipTexture>();
+  /** The same for counting openings: what lies behind the last cut counts, too, see `FrameParams.openings`. */
+  private readonly openingClips = new Map<readonly ClipVolume[], ClipTexture>();
 
-  constructor(context: GlContext, techniques: Techniques, target: object) {
+  constructor(context: GlContext, techniques: Techniques, target: BatchTarget) {
     this.context = context;
     this.techniques = techniques;
     this.target = target;
@@ -94,14 +98,19 @@ export class CommandDrawer implements IDisposable {
       if (!isUsable) continue;
       program.bindDraw(draw);
       this.setCulling(draw.isCulled);
-      command.primitive.draw(gl, draw.isThin, animation ? undefined : getClipMatrix(draw), draw.isCulled);
+      const { isMirrored } = command.branch;
+      this.setMirrored(isMirrored);
+      // Without that matrix, the geometry leaves it to the graphics card which triangles show their fronts.
+      const toClip = animation || isMirrored ? undefined : getClipMatrix(draw);
+      command.primitive.draw(gl, draw.isThin, toClip, draw.isCulled);
     }
     gl.bindVertexArray(null);
     this.setCulling(false);
+    this.setMirrored(false);
   }
 
   /** How much of a command clips cut away, as far as its box says it. */
-  private findClippedPart(command: DrawCommand, { plan }: FrameParams): ClippedPart {
+  private findClippedPart(command: DrawCommand, { plan, output }: FrameParams): ClippedPart {
     const { branch, batch, batchBranch } = command;
     if (branch.clips.length === 0) return "none";
     // Animations may move things out of their box.
@@ -116,6 +125,7 @@ export class CommandDrawer implements IDisposable {
           : "some";
       this.clippedCommands.set(command, part);
     }
+    if (output === ProgramOutput.Openings && part === "all") return "some";
     // Both sides may be coloured.
     const { insideColor, outsideColor } = plan.clipStyle;
     const isColored = !branch.isClipStyleDisabled && (part === "all" ? outsideColor : insideColor) !== undefined;
@@ -203,8 +213,10 @@ export class CommandDrawer implements IDisposable {
 
   /** Forgets the clips of earlier scenes. */
   releaseClips(): void {
-    for (const texture of this.clipTextures.values()) texture.dispose();
-    this.clipTextures.clear();
+    for (const textures of [this.clipTextures, this.openingClips]) {
+      for (const texture of textures.values()) texture.dispose();
+      textures.clear();
+    }
   }
 
   get clipBytesUsed(): number {
@@ -233,6 +245,14 @@ export class CommandDrawer implements IDisposable {
     else gl.disable(gl.CULL_FACE);
   }
 
+  /** In a mirror, the corners of a front go round the other way. */
+  private setMirrored(isMirrored: boolean): void {
+    if (isMirrored === this.isMirrored) return;
+    this.isMirrored = isMirrored;
+    const { gl } = this.context;
+    gl.frontFace(isMirrored ? gl.CW : gl.CCW);
+  }
+
   private getContours({ primitive }: DrawCommand, { contours }: FrameParams, lookup: FeatureLookup | undefined) {
     if (!contours || primitive.geometry.technique !== "surface") return undefined;
     const groups = lookup?.getContourGroups(this.context, contours) ?? contours.findGroup();
@@ -241,10 +261,12 @@ export class CommandDrawer implements IDisposable {
 
   private getClip({ branch }: DrawCommand, frame: FrameParams): ClipTexture {
     const { clips } = branch;
-    let texture = this.clipTextures.get(clips);
+    const isOpening = frame.output === ProgramOutput.Openings;
+    const textures = isOpening ? this.openingClips : this.clipTextures;
+    let texture = textures.get(clips);
     if (!texture) {
-      texture = new ClipTexture(this.context, clips);
-      this.clipTextures.set(clips, texture);
+      texture = new ClipTexture(this.context, clips, isOpening);
+      textures.set(clips, texture);
     }
     texture.update(frame.camera);
     return texture;
@@ -278,8 +300,8 @@ function getThematicColors(
 }
 
 /** Returns whether the fronts of the triangles are all that is seen, unless a clip cuts them: those of closed bodies, also of glass. */
-function showsFrontsOnly({ primitive: { geometry, instances }, branch }: DrawCommand): boolean {
+function showsFrontsOnly({ primitive: { geometry, instances } }: DrawCommand): boolean {
   const isClosed = geometry instanceof SurfaceGeometry && geometry.surface.isClosed === true;
-  // Mirrored bodies show their backs.
-  return isClosed && !instances?.hasMirrored && !branch.isMirrored;
+  // Mirrored instances show their backs.
+  return isClosed && !instances?.hasMirrored;
 }

@@ -118,6 +118,12 @@ export class Branch extends Graphic {
   }
 }
 
+/** Draws the features of batches in its own way, as each target does. */
+export interface BatchTarget {
+  /** The batches that keep how it draws them. */
+  readonly usedBatches: Set<Batch>;
+}
+
 /** Draws a graphic whose features can be told apart. */
 export class Batch extends GraphicWrapper {
   readonly features: PackedFeatureTable;
@@ -125,7 +131,7 @@ export class Batch extends GraphicWrapper {
   readonly options: BatchOptions;
   private readonly context: GlContext;
   /** How the features are drawn in each target: a lookup for each look that branches give them. */
-  private readonly lookups = new Map<object, FeatureLookup[]>();
+  private readonly lookups = new Map<BatchTarget, FeatureLookup[]>();
 
   constructor(
     context: GlContext,
@@ -146,20 +152,22 @@ export class Batch extends GraphicWrapper {
   }
 
   /** @param look see `BatchUse` */
-  getLookup(target: object, look: number): FeatureLookup {
+  getLookup(target: BatchTarget, look: number): FeatureLookup {
     let lookups = this.lookups.get(target);
     if (!lookups) {
       lookups = [];
       this.lookups.set(target, lookups);
+      target.usedBatches.add(this);
     }
     lookups[look] ??= new FeatureLookup(this.context, this.features, this.options);
     return lookups[look];
   }
 
   /** Forgets a target that is gone, or that shows something else. */
-  forgetTarget(target: object): void {
+  forgetTarget(target: BatchTarget): void {
     for (const lookup of this.lookups.get(target) ?? []) lookup?.dispose();
     this.lookups.delete(target);
+    target.usedBatches.delete(this);
   }
 
   override addCommands(commands: RenderCommands): void {
