@@ -18,7 +18,10 @@ beforeEach(({ task }) => {
 });
 
 // Vitest gives up after one second, and no setting changes that for all tests.
-const { waitFor, waitUntil } = vi;
+// Files on one worker share `vi`, and each runs this: a wait within another one would have the time of an earlier file.
+const shared: typeof vi & { vitestWaits?: Pick<typeof vi, "waitFor" | "waitUntil"> } = vi;
+shared.vitestWaits ??= { waitFor: vi.waitFor, waitUntil: vi.waitUntil };
+const { waitFor, waitUntil } = shared.vitestWaits;
 type Options = Parameters<typeof waitFor>[1];
 const extend = (options: Options) => {
   const given = typeof options === "number" ? { timeout: options } : options;
