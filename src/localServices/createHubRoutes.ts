@@ -180,11 +180,7 @@ async function receiveChangeset(
   { folder, request }: OperationCall,
   { varnixId, changeset }: Arg<"pushChangeset">,
 ): Promise<Arg<"pushChangeset">> {
-  const pathname = await receiveFile(request, folder);
-  // When several files are downloaded at once, these sizes tell where each one ends.
-  if ((await stat(pathname)).size !== changeset.size)
-    throw new VarnixError(VarnixStatus.BadArg, `The file of changeset ${changeset.id} hasn't ${changeset.size} bytes`);
-  return { varnixId, changeset: { ...changeset, pathname } };
+  return { varnixId, changeset: { ...changeset, pathname: await receiveFile(request, folder) } };
 }
 
 async function receiveFile(request: IncomingMessage, folder: string): Promise<string> {

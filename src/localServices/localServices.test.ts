@@ -1,14 +1,15 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
-import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { ZipFile } from "yazl";
 import { getDaxelWorkspace, saveSettingDictionary } from "#backend/host/settings/daxelSettings.ts";
 import { SharedSettings } from "#backend/host/settings/SharedSettings.ts";
+import { copySample } from "#backend/sample/testing/openSample.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { HttpHub } from "#backend/sync/hub/HttpHub.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
@@ -150,12 +151,21 @@ test("people make, rename and delete models, and hear what is wrong with them", 
   const made = await hub.varnixs.createEmpty({ varnixProperties: props });
   expect(made).toMatchObject(props);
   await expect(hub.varnixs.createEmpty({ varnixProperties: props })).rejects.toMatchObject({ statusCode: 409 });
-  const rename = (name: string) => hub.varnixs.update({ varnixId: made.id, varnixProperties: { name } });
-  await expect(rename(" ")).rejects.toMatchObject({ details: [{ target: "name" }] });
-  expect((await rename("Viaduct")).name).toBe("Viaduct");
+  const update = (varnixProperties: { name?: string; description?: string }) =>
+    hub.varnixs.update({ varnixId: made.id, varnixProperties });
+  await expect(update({ name: " " })).rejects.toMatchObject({ details: [{ target: "name" }] });
+  await update({ name: "Viaduct" });
+  expect(await update({ description: "Of steel" })).toMatchObject({ name: "Viaduct", description: "Of steel" });
   const find = ($search: string) =>
     take(hub.varnixs.getMinimalList({ urlParams: { daxelId: sampleDaxelId, $search } }), 9);
   expect([(await find("A&B")).length, (await find("viad")).length]).toEqual([0, 1]);
+  const version = { varnixId: made.id, namedVersionProperties: { name: "Tender", state: "hidden" } };
+  const { id: namedVersionId } = await hub.namedVersions.create(version);
+  await hub.namedVersions.update({ ...version, namedVersionId });
+  await ask(`/varnixs/${made.id}`, { authorization: token }, { method: "DELETE" });
+  expect(await find("viad")).toEqual([]);
+  for (const table of ["namedVersions", "hiddenVersions"])
+    expect(services.db.readRows(`SELECT * FROM ${table}`), table).toEqual([]);
 });
 
 test("people make models from others, with all that is in them", async () => {
@@ -213,6 +223,10 @@ describe("the hub", () => {
     const foreign = { errorNumber: VarnixHubStatus.ForeignBriefcase };
     await expect(writer.abandonAllLocks({ varnixId, briefcaseId })).rejects.toMatchObject(foreign);
     await expect(writer.revokeLocks({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
+    const changeset = { briefcaseId, pathname: import.meta.filename } as Parameters<
+      HttpHub["pushChangeset"]
+    >[0]["changeset"];
+    await expect(writer.pushChangeset({ varnixId, changeset })).rejects.toMatchObject(foreign);
     await expect(writer.restoreBriefcase({ varnixId, briefcaseId })).rejects.toMatchObject(foreign);
     // The hub has lost its record of this one.
     await writer.restoreBriefcase({ varnixId, briefcaseId: briefcaseId + 1 });
@@ -220,13 +234,17 @@ describe("the hub", () => {
     await expect(reader.restoreBriefcase({ varnixId, briefcaseId: briefcaseId + 2 })).rejects.toMatchObject(refused);
     await expect(writer.restoreBriefcase({ varnixId, briefcaseId: 2 ** 24 })).rejects.toThrow("can't be the id");
     expect(await reader.queryLostChangesets({ varnixId })).toEqual([]);
+    const targetFile = join(services.folder, "checkpoint");
+    await reader.downloadCheckpoint({ varnixId, changeset: { id: "", index: 0 }, targetFile });
+    expect(statSync(targetFile).size).toBeGreaterThan(0);
     await expect(stranger.getVarnix({ varnixId })).rejects.toMatchObject({ errorNumber: VarnixStatus.NotFound });
     await owner.releaseBriefcaseId({ varnixId, briefcaseId });
   });
 
   test("takes changesets back that it has lost, and copies them for a fork that keeps its history", async () => {
     const hub = new HttpHub(`${services.origin}/hub`, async () => token);
-    const [{ varnixId }] = await hub.queryVarnixs({ daxelId: sampleDaxelId });
+    const model = { daxelId: sampleDaxelId, varnixName: "Without locks", usesLocks: false, version0: copySample() };
+    const varnixId = await hub.createVarnix(model);
     const { id: parentId, index } = await hub.getLatestChangeset({ varnixId });
     const folder = mkdtempSync(join(tmpdir(), "changeset-"));
     onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -240,6 +258,7 @@ describe("the hub", () => {
     const varnixProperties = { varnixId, daxelId: sampleDaxelId, name: "Fork with history", preserveHistory: true };
     const fork = await createClients().hub.varnixs.fork({ varnixProperties });
     expect(await hub.queryChangesets({ varnixId: fork.id })).toEqual(await hub.queryChangesets({ varnixId }));
+    expect((await hub.getVarnix({ varnixId: fork.id })).usesLocks).toBe(false);
     // Without all of the history there is no copy.
     const modelFolder = join(services.folder, "hub", varnixId);
     for (const name of ["changesets", "copies"]) writeFileSync(join(modelFolder, name, written.id), "rubbish");
@@ -248,6 +267,8 @@ describe("the hub", () => {
     const names = (await hub.queryVarnixs({ daxelId: sampleDaxelId })).map(({ name }) => name);
     expect([names.includes("Fork with history"), names.includes("Half a fork")]).toEqual([true, false]);
     await hub.returnChangeset({ varnixId, changeset });
+    // Nothing stays of what was sent.
+    await vi.waitUntil(() => readdirSync(join(services.folder, "services", "requests")).length === 0);
   });
 
   test("tells who has a lock, and takes any number of them", async () => {
