@@ -2,6 +2,7 @@ import { copyFileSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFil
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
+import { isDeepStrictEqual } from "node:util";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
@@ -13,8 +14,10 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { ChangesetConflict } from "#native/changeset/ChangesetConflict.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { createModelFile } from "#native/createModelFile.ts";
+import { insertInstance } from "#native/entosql/testing/tinyModel.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
+import type { TxnProps } from "./TxnStore.ts";
 import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
 import { redo, undo } from "./testing/undo.ts";
 
@@ -176,6 +179,65 @@ describe("changesets", () => {
     expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
   });
 
+  test("drop all that was done to elements that somebody leaves to the others, and nothing else", () => {
+    const classFullName = "FundoCore:ChannelRootAspect";
+    for (const id of ["0x100", "0x101"]) {
+      renamePart(theirs, Number(id), "theirs");
+      theirs.aspects.insert({ classFullName, element: { id } });
+      renamePart(ours, Number(id), "ours");
+    }
+    for (const db of [ours, theirs]) db.saveChanges();
+    push(ours);
+    const onChangesetConflict = ({ oldValues }: ChangesetConflict) =>
+      oldValues.Id === 0x100n ? DbConflictResolution.Skip : undefined;
+    theirs.setVarnixDb({ getJsClass: () => ({}), keepsTheirs: true, onChangesetConflict });
+    pull(theirs);
+    expect([labelOf(theirs, 0x100), labelOf(theirs, 0x101)]).toEqual(["ours", "theirs"]);
+    expect(theirs.connection.readRows("SELECT ElementId FROM fundo_ElementAspect")).toEqual([[0x101n]]);
+  });
+
+  test("keep the last of two geometries that an element has got", () => {
+    ours.connection.write("DELETE FROM fundo_Geometry WHERE Id=0x100");
+    ours.saveChanges();
+    push(ours);
+    pull(theirs);
+    for (const [stream, db] of [ours, theirs].entries()) {
+      db.connection.write("INSERT INTO fundo_Geometry VALUES(0x100,0,?)", Uint8Array.of(stream));
+      db.saveChanges();
+    }
+    push(ours);
+    pull(theirs);
+    expect(theirs.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=0x100")).toEqual([Uint8Array.of(1)]);
+  });
+
+  test("ask about a model that both have changed", () => {
+    for (const [name, db] of Object.entries({ ours, theirs })) {
+      db.connection.write("UPDATE fundo_Model SET JsonProperties=?,LastMod=LastMod+1 WHERE Id=0x10", name);
+      db.saveChanges();
+    }
+    push(ours);
+    theirs.setVarnixDb({ getJsClass: () => ({}), onChangesetConflict: () => DbConflictResolution.Skip });
+    pull(theirs);
+    expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
+  });
+
+  test("make pictures of models old that both have changed, and of no others", () => {
+    const models = ["0x10", "0x11"];
+    insertInstance(ours, 0x11, "FundoCore.PhysicalModel", { "ModeledElement.Id": 0x11, LastMod: 0 });
+    ours.saveChanges();
+    push(ours);
+    pull(theirs);
+    for (const id of models) theirs.models.updateGeometryGuid(id);
+    theirs.saveChanges();
+    ours.models.updateGeometryGuid("0x11");
+    ours.saveChanges();
+    push(ours);
+    const read = () => models.map((id) => theirs.models.getProps(id));
+    const before = read();
+    pull(theirs);
+    expect(read().map((props, i) => isDeepStrictEqual(props, before[i]))).toEqual([true, false]);
+  });
+
   test("of our own are recognised when the news of their arrival got lost, after several saves on one element", () => {
     const descriptions = () => ours.txns.store.readAll(false).map(({ description }) => description);
     const conflicts: ChangesetConflict[] = [];
@@ -245,6 +307,33 @@ describe("changesets", () => {
       expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
     });
 
+    test("have schemas when one of the joined transactions has", () => {
+      theirs.importSchemas([buildings()]);
+      setCode(theirs, 0x300, "Gate");
+      theirs.saveChanges();
+      pull(theirs);
+      expect([theirs.txns.store.readAll(false).length, create(theirs).changesType]).toEqual([1, ChangesetType.Schema]);
+    });
+
+    test("ask once for each row, however often a transaction is made again", () => {
+      setCode(ours, 0x102, "Gate");
+      renamePart(ours, 0x101, "ours");
+      ours.saveChanges();
+      push(ours);
+      insertPart(theirs, 0x301, 0);
+      setCode(theirs, 0x301, "Gate");
+      renamePart(theirs, 0x101, "theirs");
+      theirs.saveChanges();
+      const asked: unknown[] = [];
+      const onChangesetConflict = ({ cause, oldValues, newValues }: ChangesetConflict) => {
+        asked.push(oldValues.Id ?? newValues.Id);
+        return cause === DbConflictCause.Constraint ? DbConflictResolution.Skip : undefined;
+      };
+      theirs.setVarnixDb({ getJsClass: () => ({}), onChangesetConflict });
+      pull(theirs);
+      expect(asked.sort()).toEqual([0x101n, 0x300n, 0x301n]);
+    });
+
     test("leave out the whole element when somebody says so, and report it", () => {
       theirs.setVarnixDb({ getJsClass: () => ({}), onChangesetConflict: () => DbConflictResolution.Skip });
       const classFullName = "FundoCore:ElementRefersToElements";
@@ -262,6 +351,40 @@ describe("changesets", () => {
       ]);
       expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
     });
+  });
+
+  test("leave transactions to others who make them again, and keep nothing that needs what these leave out", () => {
+    insertPart(theirs, 0x300, 1);
+    theirs.saveChanges("Compute");
+    const classFullName = "FundoCore:ElementRefersToElements";
+    theirs.relationships.insert({ classFullName, sourceId: "0x300", targetId: "0x101" });
+    renamePart(theirs, 0x102, "theirs");
+    theirs.saveChanges("Relate");
+    movePart(ours, 0x100, 50);
+    ours.saveChanges();
+    push(ours);
+    const txns = { _isTxnKept: ({ description }: TxnProps) => description !== "Compute" };
+    theirs.setVarnixDb({ getJsClass: () => ({}), txns });
+    pull(theirs);
+    expect(theirs.txns.store.readAll(false).map(({ description }) => description)).toEqual(["Relate"]);
+    renamePart(ours, 0x102, "theirs");
+    expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
+  });
+
+  test.each([
+    [false, ["0x101"]],
+    [true, []],
+  ])("tell elements that their drivers have changed, unless the caller does without: %s", (noUpdateLoop, expected) => {
+    const classFullName = "FundoCore:ElementDrivesElement";
+    theirs.relationships.insert({ classFullName, sourceId: "0x100", targetId: "0x101" });
+    theirs.saveChanges();
+    renamePart(ours, 0x102, "ours");
+    ours.saveChanges();
+    const told: string[] = [];
+    const txns = { _onAllInputsHandled: (_: string, id: string) => void told.push(id) };
+    theirs.setVarnixDb({ getJsClass: () => ({}), txns });
+    theirs.applyChangeset(push(ours), false, noUpdateLoop);
+    expect(told).toEqual(expected);
   });
 
   test("with schemas go together with the same ones, and never with others", () => {

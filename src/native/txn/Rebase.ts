@@ -107,7 +107,7 @@ export class Rebase {
     copyIndirectMarks(original.changes, made);
     const changes = joinChangesets([...this.imported.map((schemas) => schemas.changes), made]);
     const tableChanges = [...this.imported.flatMap((schemas) => schemas.tableChanges), ...original.tableChanges];
-    if (changes.length === 0 && tableChanges.length === 0) store.delete(txn.id);
+    if (changes.length === 0) store.delete(txn.id);
     else store.writeChanges(txn.id, { type: original.type, tableChanges, changes });
     txns.noteChanges(changes);
   }

@@ -111,7 +111,8 @@ export class Txns implements TransactionListener {
     if (this.savedId) this.store.delete(this.savedId);
     this.savedId = undefined;
     this.told = [this.recorder.read()];
-    if (this.told[0].length === 0 && this.tableChanges.length === 0) return;
+    // Changes of tables are also in the rows that describe the schemas.
+    if (this.told[0].length === 0) return;
     if (listener?._onCommit) {
       listener._onCommit();
       // It may have changed something itself.

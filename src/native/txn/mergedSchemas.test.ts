@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
+import { DbConflictCause } from "#core/database/DbConflictCause.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { createModelFile } from "#native/createModelFile.ts";
@@ -13,6 +14,7 @@ import type { EntityClassProps, PropertyProps, SchemaProps } from "#schema/json/
 import { TxnArchive } from "./TxnArchive.ts";
 import { readContent } from "./testing/modelContent.ts";
 import { redo, undo } from "./testing/undo.ts";
+import type { UnkeptChange } from "./UnkeptChange.ts";
 
 const coreReference = { name: "FundoCore", version: "1.0.0" };
 const propertyOf = (name: string, typeName: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName });
@@ -60,12 +62,13 @@ function open(path: string): QvfDb {
   return db;
 }
 
-function pull(db: QvfDb): void {
+function pull(db: QvfDb): UnkeptChange[] {
   const archive = new TxnArchive(`${db.getFilePath()}.txns`);
   db.changesets.beginMerge(archive);
   for (const props of history.slice(db.getCurrentChangeset().index)) db.applyChangeset(props);
-  db.changesets.endMerge();
+  const unkept = db.changesets.endMerge();
   rmSync(archive.folder, { recursive: true, force: true });
+  return unkept;
 }
 
 function push(db: QvfDb): void {
@@ -137,6 +140,25 @@ test("versions that don't go together are refused until one has all of both", ()
   push(one);
   expect(read(one, road).lanes).toBe(4);
   expect(readContent(one.connection)).toEqual(readContent(two.connection));
+});
+
+test.each([
+  ["a property", { Road: roads(0, []).items?.Road }, "Ring"],
+  ["the class", {}, undefined],
+])("elements are kept as far as there is a place for them when others remove %s", (_, items, userLabel) => {
+  const [one, two] = copies;
+  one.importSchemas([roads(1, [propertyOf("Width", "double")])]);
+  one.saveChanges();
+  push(one);
+  pull(two);
+  const road = insert(two, "Roads:Road", { width: 7, userLabel: "Ring" });
+  two.saveChanges();
+  one.importSchemas([{ ...roads(0, []), version: "2.0.0", items: items as SchemaProps["items"] }]);
+  one.saveChanges();
+  push(one);
+  expect(pull(two)).toMatchObject([{ id: road, cause: DbConflictCause.NotFound }]);
+  const row = two.connection.readRow("SELECT UserLabel FROM fundo_Element WHERE Id=?", BigInt(road));
+  expect(row?.[0]).toBe(userLabel);
 });
 
 /** A copy whose owner imports ever newer versions of a schema, and works with what it offers. */
