@@ -1,7 +1,9 @@
 import { expect, test, vi } from "vitest";
-import { shouldRestartDaxelQuery } from "./daxelPages.ts";
+import type { Send } from "#clients/request/Send.ts";
+import { fetchDaxelPage, shouldRestartDaxelQuery } from "./daxelPages.ts";
 import { PagedList } from "./PagedList.ts";
 import { PagedListStatus } from "./pagedListReducer.ts";
+import { createVarnixPageRequest } from "./varnixPages.ts";
 
 const { Complete, FetchFailed } = PagedListStatus;
 
@@ -50,6 +52,52 @@ test("the answer to an earlier question never shows, and its request is cancelle
   await slow.promise;
   expect(list.state.items).toEqual([7]);
   expect(cancelled).toHaveBeenCalled();
+});
+
+test("a list that is brought up to date keeps to the latest question", async () => {
+  const late = Promise.withResolvers<ReturnType<typeof getPage>>();
+  const answers = [Promise.resolve({ items: [1], hasMore: false }), late.promise];
+  const list = createList((query) => (query === "" ? answers.shift() : undefined) ?? Promise.resolve(getPage(2)));
+  list.start();
+  await settle(list);
+  const refreshed = list.refresh();
+  list.setQuery("other");
+  await settle(list);
+  late.resolve({ items: [2], hasMore: false });
+  await refreshed;
+  expect(list.state.items).toEqual(getPage(2).items);
+});
+
+test("pages follow one another until the list ends, or as many are there as wanted", async () => {
+  const send: Send = async (_service, path) => {
+    const { searchParams } = new URL(path, "http://services.test");
+    const [skip, top] = ["$skip", "$top"].map((name) => Number(searchParams.get(name)));
+    const records = Array.from({ length: 250 }, (_, id) => ({ id })).slice(skip, skip + top);
+    return Response.json({ daxels: records, varnixs: records });
+  };
+  const readAll = async (readPage: (page: number) => Promise<[count: number, hasMore: boolean]>) => {
+    const counts: number[] = [];
+    for (let hasMore = true; hasMore; ) {
+      const [count, goesOn] = await readPage(counts.length);
+      counts.push(count);
+      hasMore = goesOn;
+    }
+    return counts;
+  };
+  const query = { requestType: "", daxelSubClass: "All" } as const;
+  const projects = readAll(async (page) => {
+    const { items, hasMore } = await fetchDaxelPage({ send, query, page });
+    return [items.length, hasMore];
+  });
+  const models = readAll(async (page) => {
+    const request = createVarnixPageRequest({ send, daxelId: "one", page, maxCount: 130 });
+    const { varnixs, morePagesAvailable } = await request.fetchVarnixs();
+    return [varnixs.length, morePagesAvailable];
+  });
+  expect([await projects, await models]).toEqual([
+    [100, 100, 50],
+    [100, 30],
+  ]);
 });
 
 test.each([

@@ -10,6 +10,7 @@ const at = (...longitudes: number[]) => longitudes.map((longitude) => new Coordi
 describe("boxes", () => {
   test.each([
     ["across 180°", [170, -170, 175], [170, -170], 180],
+    ["mostly beyond 180°", [170, -150], [170, -150], -170],
     ["across 0°", [-10, 0, 10], [-10, 10], 0],
     ["half the earth, either way", [0, 180], [0, 180], 90],
   ])("%s", (_, longitudes, expected, center) => {

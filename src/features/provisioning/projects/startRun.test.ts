@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { Send } from "#clients/request/Send.ts";
 import { ProvisioningServices } from "#features/provisioning/queries/ProvisioningServices.ts";
-import type { ProjectRun } from "./projectRuns.ts";
+import { findRun, type ProjectRun } from "./projectRuns.ts";
 import { startRun } from "./startRun.ts";
 
 test.each([
@@ -25,4 +25,6 @@ test.each([
   const [[run, isProvisioned]] = await vi.waitUntil(() => onEnd.mock.calls.length > 0 && onEnd.mock.calls);
   expect(run.steps.map(({ id, status }) => `${id}:${status}`)).toEqual(expected);
   expect(isProvisioned).toBe(state === "Succeeded");
+  // What has failed can still be read.
+  expect(findRun(state)).toBeDefined();
 });

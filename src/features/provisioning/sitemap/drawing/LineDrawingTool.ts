@@ -37,7 +37,7 @@ export class LineDrawingTool {
   private readonly toPixel: (position: Position) => Pixel;
   private drawingMode: DrawingMode = "Polygon";
   private coordinates: readonly Position[] = [];
-  private history: DrawingAction[] = [];
+  private history: readonly DrawingAction[] = [];
 
   constructor(toPixel: (position: Position) => Pixel) {
     this.toPixel = toPixel;
@@ -52,13 +52,13 @@ export class LineDrawingTool {
   }
 
   get state(): DrawingState {
-    return { mode: this.drawingMode, coordinates: this.coordinates, history: [...this.history] };
+    return { mode: this.drawingMode, coordinates: this.coordinates, history: this.history };
   }
 
   restore({ mode, coordinates, history }: DrawingState): void {
     this.drawingMode = mode;
     this.coordinates = coordinates;
-    this.history = [...history];
+    this.history = history;
     this.onDrawingChanged.raiseEvent();
   }
 
@@ -123,8 +123,9 @@ export class LineDrawingTool {
   }
 
   undo(): void {
-    const action = this.history.pop();
+    const action = this.history.at(-1);
     if (!action) return;
+    this.history = this.history.slice(0, -1);
     if (action.type === "Add") this.coordinates = close(this.coordinates.slice(0, -2));
     else if (action.type === "Move") this.coordinates = replaceCorner(this.coordinates, action.index, action.previous);
     else if (action.type !== "CompletePolygon") this.coordinates = action.previous;
@@ -172,7 +173,7 @@ export class LineDrawingTool {
 
   private change(coordinates: readonly Position[], action: DrawingAction): true {
     this.coordinates = close(coordinates);
-    this.history.push(action);
+    this.history = [...this.history, action];
     this.onDrawingChanged.raiseEvent();
     return true;
   }
