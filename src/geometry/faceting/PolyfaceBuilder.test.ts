@@ -18,6 +18,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { Cone } from "#geometry/solids/Cone.ts";
 import { LinearSweep } from "#geometry/solids/LinearSweep.ts";
@@ -26,11 +27,13 @@ import { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import type { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
 import { TorusPipe } from "#geometry/solids/TorusPipe.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { PolyfaceBuilder } from "./PolyfaceBuilder.ts";
 
 const { PI } = Math;
 const at = (x: number, y: number, z: number = 0) => Point3d.create(x, y, z);
 const origin = at(0, 0);
+const degrees = Angle.createDegrees;
 
 function polygon(...xy: [number, number][]): Loop {
   return Loop.createPolygon(xy.map(([x, y]) => at(x, y)));
@@ -92,8 +95,27 @@ const roundedSquare = Loop.create(
   Arc3d.create(at(1, 1), Vector3d.create(0, 1), Vector3d.create(-1, 0), AngleSweep.createStartEndRadians(0, PI)),
 );
 const circleFromCorner = Loop.create(Arc3d.create(at(0, 0, 1), Vector3d.create(-1, -1), Vector3d.create(1, -1)));
+/** A circle as some arcs. */
+function circle(arcCount: number = 1, x: number = 0, radius: number = 1): Loop {
+  const whole = Arc3d.createXY(at(x, 0), radius);
+  return Loop.create(
+    ...Array.from({ length: arcCount }, (_, i) => whole.clonePartialCurve(i / arcCount, (i + 1) / arcCount)),
+  );
+}
+
+function turn(loop: Loop, axis: Vector3d, angle: number, z: number = 0): Loop {
+  const matrix = Matrix3d.createRotationAroundVector(axis, degrees(angle));
+  return loop.cloneTransformed(Transform.createOriginAndMatrix(at(0, 0, z), matrix)) as Loop;
+}
+
+/** A body whose sections turn about the y axis, by 90 degrees each. */
+const createBend = (...sections: Loop[]) =>
+  RuledSweep.create(
+    sections.map((section, i) => turn(section, Vector3d.unitY(), 90 * i)),
+    true,
+  );
+
 const yAxis = () => Ray3d.create(origin, Vector3d.unitY());
-const degrees = Angle.createDegrees;
 const frustumVolume = (4 / 3) * (16 + 4 + 8);
 
 /** A square and a circle with its center on one side of it. */
@@ -227,12 +249,30 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
     26,
   ],
   [
-    "ruled between circles that begin on opposite sides",
-    RuledSweep.create(
-      [1, -1].map((x) => Loop.create(Arc3d.create(at(0, 0, x), Vector3d.create(x, 0), Vector3d.create(0, x)))),
-      true,
-    ),
+    "ruled between circles that turn a little",
+    RuledSweep.create([circle(), turn(circle(), Vector3d.unitZ(), 60, 2)], true),
+    (5 * PI) / 3,
+  ],
+  [
+    "ruled between circles that begin elsewhere",
+    RuledSweep.create([circle(), turn(circle(), Vector3d.unitZ(), 110, 2)], true),
     2 * PI,
+  ],
+  [
+    "ruled between circles of two halves that begin elsewhere",
+    RuledSweep.create([circle(2), turn(circle(2), Vector3d.unitZ(), 135, 2)], true),
+    2 * PI,
+  ],
+  [
+    "ruled between squares that turn by 30 degrees, of which one begins elsewhere",
+    RuledSweep.create([rectangle(-1, -1, 1, 1), turn(rectangle(-1, -1, 1, 1), Vector3d.unitZ(), 120, 3)], true),
+    4 + 8 * Math.cos(PI / 12) ** 2,
+  ],
+  ["ruled bend of a square duct", createBend(rectangle(2, 0, 3, 1), rectangle(2, 0, 3, 1), rectangle(2, 0, 3, 1)), 5],
+  [
+    "ruled bend of a pipe whose circles are cut differently",
+    createBend(circle(1, 2.5, 0.5), circle(2, 2.5, 0.5), circle(1, 2.5, 0.5)),
+    1.25 * PI,
   ],
   [
     "ruled between narrow plates that run opposite ways",
@@ -423,6 +463,29 @@ test("a B-spline surface is followed closely, with its spans as fine as they nee
   expect(PolyfaceQuery.sumFacetAreas(mesh)).toBeCloseTo(2 * (PI / 2 + 4), 2);
   // The flat half is a single facet.
   expect(mesh.facetCount).toBeLessThan(24);
+});
+
+test("a body between two copies of an outline is as large as it, however each of them is divided", () => {
+  const random = seededRandom(8);
+  for (let round = 0; round < 60; round++) {
+    const count = random.integer(3, 8);
+    const corners = Array.from({ length: count }, (_, i) => {
+      const [angle, radius] = [(2 * PI * (i + random.between(0, 0.6))) / count, random.between(1, 3)];
+      return at(radius * Math.cos(angle), radius * Math.sin(angle));
+    });
+    // The upper one has more corners, within its edges. It begins with any of them, and may run the other way.
+    const upper = corners.flatMap((corner, i) => {
+      const next = corners[(i + 1) % count];
+      return i === 0 || random.next() < 0.4 ? [corner, corner.interpolate(random.between(0.1, 0.9), next)] : [corner];
+    });
+    const start = random.integer(0, upper.length - 1);
+    const turned = [...upper.slice(start), ...upper.slice(0, start)].map(({ x, y }) => at(x, y, 2));
+    const contours = [corners, round % 2 ? turned : turned.reverse()].map((points) => Loop.createPolygon(points));
+    const mesh = facet(RuledSweep.create(contours, true) as RuledSweep, 0);
+    expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh), `round ${round}`).toBe(true);
+    const volume = PolyfaceQuery.sumTetrahedralVolumes(mesh, origin);
+    expect(volume, `round ${round}`).toBeCloseTo(2 * PolygonOps.areaXY(corners), 9);
+  }
 });
 
 test("a reversed builder turns facets and normals over", () => {

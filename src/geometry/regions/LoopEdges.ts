@@ -21,11 +21,6 @@ export class LoopEdges {
       this.segments.push(this.lastX, this.lastY, x, y);
       this.loops.push(this.loopCount);
     }
-    this.moveTo(x, y);
-  }
-
-  /** Goes to a point along a curve that isn't compared. */
-  moveTo(x: number, y: number): void {
     if (!this.isBegun) [this.firstX, this.firstY, this.isBegun] = [x, y, true];
     this.lastX = x;
     this.lastY = y;

@@ -68,7 +68,7 @@ function listLoops(region: AnyRegion): readonly Loop[] {
   return region instanceof Loop ? [region] : region.children.flatMap(listLoops);
 }
 
-/** Returns whether the curve is compared with the others. */
+/** Returns whether the edges show where the curve runs along others. Of a spline, only strokes are compared. */
 function addCurve(edges: LoopEdges, curve: CurvePrimitive, worldToLocal: Transform): boolean {
   const point = new Point3d();
   const lineTo = (x: number, y: number, z: number) => {
@@ -86,10 +86,9 @@ function addCurve(edges: LoopEdges, curve: CurvePrimitive, worldToLocal: Transfo
     const [u, v] = [curve.vector0, curve.vector90].map((vector) => worldToLocal.multiplyVector(vector));
     edges.arcAlong([center.x, center.y], [u.x, u.y], [v.x, v.y], sweep.startRadians, sweep.endRadians);
   } else {
-    const { x, y, z } = curve.startPoint();
-    lineTo(x, y, z);
-    const end = worldToLocal.multiplyPoint3d(curve.endPoint());
-    edges.moveTo(end.x, end.y);
+    const strokes = LineString3d.create();
+    curve.emitStrokes(strokes);
+    addCurve(edges, strokes, worldToLocal);
     return false;
   }
   return true;

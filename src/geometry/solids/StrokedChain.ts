@@ -10,7 +10,7 @@ import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
-import { alignLoops, listEdges, untangleLoops } from "./alignLoops.ts";
+import { alignLoops, listEdges, listPlaces, untangleLoops } from "./alignLoops.ts";
 
 /**
  * A chain of curves as a polyline along which strips of facets can run.
@@ -250,23 +250,23 @@ const fractionTolerance = 1e-6;
 
 /** Cuts the curves of all lists where one of any list ends, by fractions of the lengths of the lists. */
 function cutAlike(lists: readonly (readonly CurvePrimitive[])[]): CurvePrimitive[][] {
-  const ends = lists.map((curves) => {
-    const lengths = curves.map((curve) => curve.quickLength());
-    const sum = lengths.reduce((total, length) => total + length, 0);
-    let end = 0;
-    return [0, ...lengths.map((length) => (end += sum > 0 ? length / sum : 1 / lengths.length))];
-  });
+  const places = lists.map(listPlaces);
   const cuts: number[] = [];
-  for (const end of ends.flat().sort((a, b) => a - b))
-    if (!(end - cuts[cuts.length - 1] <= fractionTolerance)) cuts.push(end);
-  return lists.map((curves, list) =>
-    curves.flatMap((curve, i) => {
-      const [start, end] = ends[list].slice(i, i + 2);
-      const inner = cuts.filter((cut) => cut > start + fractionTolerance && cut < end - fractionTolerance);
-      const fractions = [0, ...inner.map((cut) => (cut - start) / (end - start)), 1];
-      return fractions.slice(1).flatMap((fraction, k) => curve.clonePartialCurve(fractions[k], fraction) ?? []);
-    }),
-  );
+  for (const place of places.flat().sort((a, b) => a - b))
+    if (!(place - cuts[cuts.length - 1] <= fractionTolerance)) cuts.push(place);
+  return lists.map((curves, list) => {
+    const starts = places[list];
+    let i = 0;
+    return cuts.slice(1).map((end, k) => {
+      const middle = (cuts[k] + end) / 2;
+      while (i + 1 < curves.length && starts[i + 1] < middle) i++;
+      const toFraction = (cut: number) => {
+        if (cut - starts[i] <= fractionTolerance) return 0;
+        return starts[i + 1] - cut <= fractionTolerance ? 1 : (cut - starts[i]) / (starts[i + 1] - starts[i]);
+      };
+      return curves[i].clonePartialCurve(toFraction(cuts[k]), toFraction(end)) ?? curves[i];
+    });
+  });
 }
 
 function listCurves(chain: CurveChain): CurvePrimitive[] {

@@ -4,9 +4,9 @@ import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 
-/** This many points are compared. Between them, the best start follows from its neighbours. */
+/** This many points are compared. */
 const sampleCount = 64;
-/** Starts that are nearly as good stay, in parts of the sum of squares. */
+/** Starts that are nearly as good stay, in parts of the sum of squares: in a bend of 90 degrees, two are equally good. */
 const leastGain = 0.05;
 
 /**
@@ -15,21 +15,16 @@ const leastGain = 0.05;
  */
 export function alignLoops(lists: readonly (readonly CurvePrimitive[])[]): (readonly CurvePrimitive[])[] {
   const aligned = [lists[0]];
-  let before = samplePoints(lists[0]);
+  let before = new LoopPath(lists[0]);
   for (const list of lists.slice(1)) {
-    const turned = alignLoop(list, before);
+    const turned = alignLoop(new LoopPath(list), before);
     aligned.push(turned);
-    before = samplePoints(turned);
+    before = new LoopPath(turned);
   }
   return aligned;
 }
 
-/**
- * See `LoopCorners.measureThickness`. Circles that turn by up to 75 degrees against each other stay above: such a twist may be
- * meant.
- */
-const leastThickness = 0.6;
-/** `leastThickness` for loops that are turned anyway. */
+/** See `LoopCorners.measureThickness`: the body isn't twisted. */
 const goodThickness = 0.95;
 
 /**
@@ -61,10 +56,10 @@ function untangleLoop(
 ): readonly CurvePrimitive[] | undefined {
   const corners = new LoopCorners(before);
   const own = new LoopCorners(list);
-  if (own.count !== corners.count || corners.isSimilar(own)) return list;
+  if (own.count !== corners.count) return list;
   const edges = list.flatMap(listEdges);
   let best = list;
-  let thickness = corners.measureThickness(own, 0);
+  let thickness = 1;
   let leastDistance = corners.measureDistance(own, 0) * (1 - leastGain);
   for (const curves of [edges, edges.toReversed().map(reverse)]) {
     const turned = new LoopCorners(curves);
@@ -75,7 +70,7 @@ function untangleLoop(
     best = [...curves.slice(index), ...curves.slice(0, index)];
   }
   const isStraight = edges.every((edge) => edge instanceof LineSegment3d);
-  return isStraight || thickness > (best === list ? leastThickness : goodThickness) ? best : undefined;
+  return isStraight || thickness > goodThickness ? best : undefined;
 }
 
 /** Of more curves, only some are tried first, and then those around the best one. */
@@ -120,19 +115,6 @@ class LoopCorners {
     return this.points.length;
   }
 
-  /** Whether the other loop is nearly the same one, larger or smaller, so that no other start can be better. */
-  isSimilar(other: LoopCorners): boolean {
-    let [own, others, both] = [0, 0, 0];
-    for (const [i, { x, y, z }] of this.points.entries()) {
-      const { x: u, y: v, z: w } = other.points[i];
-      own += x * x + y * y + z * z;
-      others += u * u + v * v + w * w;
-      both += x * u + y * v + z * w;
-    }
-    // The corners of narrow loops lie nearly the same also where one of the two runs the other way.
-    return both >= 0.99 * Math.sqrt(own * others) && this.measureThickness(other, 0) > goodThickness;
-  }
-
   /**
    * Adds up the squares of the distances to the points of another loop.
    * @param start the point of the other loop that belongs to the first one here
@@ -155,27 +137,36 @@ class LoopCorners {
   }
 }
 
-function alignLoop(curves: readonly CurvePrimitive[], before: readonly Point3d[]): readonly CurvePrimitive[] {
-  const points = samplePoints(curves);
-  const measure = (start: number, direction: number) => {
+function alignLoop(loop: LoopPath, before: LoopPath): readonly CurvePrimitive[] {
+  const target = before.samplePoints(0, 1);
+  const points = loop.samplePoints(0, 1);
+  const measure = (own: readonly Point3d[], start: number, direction: number) => {
     let sum = 0;
     for (let i = 0; i < sampleCount; i++)
-      sum += before[i].distanceSquared(points[(start + direction * i + 2 * sampleCount) % sampleCount]);
+      sum += target[i].distanceSquared(own[(start + direction * i + 2 * sampleCount) % sampleCount]);
     return sum;
   };
-  let [best, bestStart, bestDirection] = [measure(0, 1) * (1 - leastGain), 0, 1];
-  for (const direction of [1, -1])
+  let [least, nearest, direction] = [measure(points, 0, 1) * (1 - leastGain), 0, 1];
+  for (const way of [1, -1])
     for (let start = 0; start < sampleCount; start++) {
-      const sum = measure(start, direction);
-      if (sum < best) [best, bestStart, bestDirection] = [sum, start, direction];
+      const sum = measure(points, start, way);
+      if (sum < least) [least, nearest, direction] = [sum, start, way];
     }
-  if (bestStart === 0 && bestDirection === 1) return curves;
   // The lowest point of the parabola through the sums there and at its neighbours.
-  const [low, middle, high] = [-1, 0, 1].map((step) => measure(bestStart + step, bestDirection));
+  const [low, middle, high] = [-1, 0, 1].map((step) => measure(points, nearest + step, direction));
   const bend = low - 2 * middle + high;
-  const start = (bestStart + (bend > 0 ? (low - high) / (2 * bend) : 0)) / sampleCount;
-  const turned = startAt(curves, start - Math.floor(start));
-  return bestDirection > 0 ? turned : turned.toReversed().map(reverse);
+  const isGiven = nearest === 0 && direction > 0;
+  let start = (nearest + (bend > 0 && !isGiven ? (low - high) / (2 * bend) : 0)) / sampleCount;
+  // It is exact where corners meet corners.
+  const measureAt = (place: number) => measure(loop.samplePoints(place, direction), 0, 1);
+  let limit = measureAt(start) * (1 + leastGain);
+  for (const place of loop.listMeetingStarts(before, start, direction)) {
+    const sum = measureAt(place);
+    if (sum < limit) [limit, start] = [sum, place];
+  }
+  if (start === 0 && direction > 0) return loop.curves;
+  const turned = loop.startAt(start);
+  return direction > 0 ? turned : turned.toReversed().map(reverse);
 }
 
 function reverse(curve: CurvePrimitive): CurvePrimitive {
@@ -184,35 +175,82 @@ function reverse(curve: CurvePrimitive): CurvePrimitive {
   return reversed;
 }
 
-/** Points at even distances along the curves, around their middle. */
-function samplePoints(curves: readonly CurvePrimitive[]): Point3d[] {
-  const points = Array.from({ length: sampleCount }, (_, i) => {
-    const [index, fraction] = findPlace(curves, i / sampleCount);
-    return curves[index].fractionToPoint(fraction);
-  });
-  return aroundMiddle(points);
+/** Of more corners, only some are tried. */
+const maxCorners = 16;
+
+/** Curves that form a loop. Places on it are fractions of its length, and go on beyond its ends. */
+class LoopPath {
+  readonly curves: readonly CurvePrimitive[];
+  /** Where each curve begins, and the end of the last one. */
+  private readonly places: readonly number[];
+
+  constructor(curves: readonly CurvePrimitive[]) {
+    this.curves = curves;
+    this.places = listPlaces(curves);
+  }
+
+  /** Points at even distances from a start on, or backwards, around their middle. */
+  samplePoints(start: number, direction: number): Point3d[] {
+    const points = Array.from({ length: sampleCount }, (_, i) => {
+      const [index, fraction] = this.find(start + (direction * i) / sampleCount);
+      return this.curves[index].fractionToPoint(fraction);
+    });
+    return aroundMiddle(points);
+  }
+
+  /** Returns starts near a given one, with each of which the end of a curve comes to lie where one of another loop ends. */
+  listMeetingStarts(other: LoopPath, start: number, direction: number): number[] {
+    const ends = this.places.slice(1);
+    const step = Math.ceil(ends.length / maxCorners);
+    return ends
+      .filter((_, i) => i % step === 0)
+      .map((end) => {
+        const place = toFraction(direction * (end - start));
+        const next = other.places.reduce((best, at) => (Math.abs(at - place) < Math.abs(best - place) ? at : best));
+        return start + direction * (place - next);
+      })
+      .filter((place) => Math.abs(place - start) < 1 / sampleCount);
+  }
+
+  /** Returns the curves from a place on, of which the one there is cut. */
+  startAt(start: number): CurvePrimitive[] {
+    const { curves } = this;
+    const [index, fraction] = this.find(start);
+    const others = [...curves.slice(index + 1), ...curves.slice(0, index)];
+    const cut = (from: number, to: number) =>
+      to - from > 1e-6 ? (curves[index].clonePartialCurve(from, to) ?? []) : [];
+    return [cut(fraction, 1), others, cut(0, fraction)].flat();
+  }
+
+  /** Returns the curve at a place, and the fraction of it. */
+  private find(at: number): [index: number, fraction: number] {
+    const { places } = this;
+    const place = toFraction(at);
+    let [low, high] = [0, this.curves.length];
+    while (high - low > 1) {
+      const middle = (low + high) >> 1;
+      if (places[middle] <= place) low = middle;
+      else high = middle;
+    }
+    const length = places[high] - places[low];
+    return [low, length > 0 ? (place - places[low]) / length : 0];
+  }
+}
+
+function toFraction(place: number): number {
+  return place - Math.floor(place);
+}
+
+/** Returns where each curve of a list begins, and where the last one ends, in parts of the length of all. */
+export function listPlaces(curves: readonly CurvePrimitive[]): number[] {
+  const lengths = curves.map((curve) => curve.quickLength());
+  const sum = lengths.reduce((total, length) => total + length, 0);
+  let end = 0;
+  return [0, ...lengths.map((length) => (end += sum > 0 ? length / sum : 1 / lengths.length))];
 }
 
 function aroundMiddle(points: readonly Point3d[]): Point3d[] {
   const middle = Point3d.createZero();
   for (const point of points) middle.plusScaled(point, 1 / points.length, middle);
   return points.map((point) => Point3d.create(point.x - middle.x, point.y - middle.y, point.z - middle.z));
-}
-
-/** The curve, and the fraction of it, at a fraction of the length of all. */
-function findPlace(curves: readonly CurvePrimitive[], fraction: number): [index: number, fraction: number] {
-  const lengths = curves.map((curve) => curve.quickLength());
-  let rest = fraction * lengths.reduce((sum, length) => sum + length, 0);
-  for (const [i, length] of lengths.entries()) {
-    if (rest < length) return [i, rest / length];
-    rest -= length;
-  }
-  return [0, 0];
-}
-
-function startAt(curves: readonly CurvePrimitive[], start: number): CurvePrimitive[] {
-  const [index, fraction] = findPlace(curves, start);
-  const others = [...curves.slice(index + 1), ...curves.slice(0, index)];
-  const cut = (from: number, to: number) => (to - from > 1e-6 ? (curves[index].clonePartialCurve(from, to) ?? []) : []);
-  return [cut(fraction, 1), others, cut(0, fraction)].flat();
 }
