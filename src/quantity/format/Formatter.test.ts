@@ -166,6 +166,7 @@ test.each<[what: string, props: FormatProps, magnitude: number, unit: string, te
   ["north-east", { ...degrees, type: "Bearing" }, 45.5, "ARC_DEG", "N45°30'E"],
   ["south-east", { ...degrees, type: "Bearing" }, 170, "ARC_DEG", "S10°0'E"],
   ["south-west", { ...degrees, type: "Bearing" }, Math.PI * 1.25, "RAD", "S45°0'W"],
+  ["north, less what a sum has lost", { ...degrees, type: "Bearing" }, -1e-15, "ARC_DEG", "N0°0'E"],
   ["north-west", { ...degrees, type: "Bearing" }, 330, "ARC_DEG", "N30°0'W"],
 
   ["ratio", slope, 0.4, "RISE_PER_RUN", "1:2.5"],

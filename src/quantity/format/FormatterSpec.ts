@@ -142,10 +142,5 @@ export function* requestConversion(fromUnit: UnitProps, toUnit: UnitProps): Conv
 
 function getPartSizes(conversions: readonly UnitConversionSpec[]): number[] {
   const smallest = conversions.at(-1)?.conversion.factor ?? 1;
-  return conversions.map(({ conversion }) => {
-    const size = smallest / conversion.factor;
-    const whole = Math.round(size);
-    // Twelve inches to the foot, whatever the two factors lost to rounding.
-    return Math.abs(size - whole) < size * 1e-9 ? whole : size;
-  });
+  return conversions.map(({ conversion }) => smallest / conversion.factor);
 }

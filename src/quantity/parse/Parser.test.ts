@@ -63,7 +63,7 @@ describe("reads", () => {
     ["5 ft + 3", feet, 8, "FT"],
     ["5 ft., 3 in.", feet, 63, "IN"],
     ["−5 ft", feet, -5, "FT"],
-    ["", { ...feet, formatTraits: "zeroEmpty" }, 0, "FT"],
+    [" ", { ...feet, formatTraits: "zeroEmpty" }, 0, "FT"],
     ["1.234,5", { ...feet, decimalSeparator: ",", formatTraits: "use1000Separator" }, 1234.5, "FT"],
     ["1.234,5", { ...feet, decimalSeparator: "," }, 1234.5, "FT"],
     ["1.500.000 ft", { ...feet, decimalSeparator: "," }, 1.5e6, "FT"],
@@ -128,6 +128,18 @@ describe("reads", () => {
     const result = spec.parseToQuantityValue(text);
     expect(result).toEqual({ ok: true, value: expect.closeTo(value, 9) });
   });
+});
+
+test("megawatts in the format don't make megawatts of milliwatts", () => {
+  const [mega, milli] = ["MW", "mW"].map((label) => ({
+    name: label,
+    label,
+    phenomenon: "POWER",
+    system: "SI",
+    isValid: true,
+    conversion: { factor: label === "MW" ? 1e6 : 1e-3, offset: 0 },
+  }));
+  expect(Parser.tryFindUnitConversion("mW", [mega, milli], mega)).toBe(milli.conversion);
 });
 
 test.each<[text: string, props: FormatProps, unit: string, error: string]>([

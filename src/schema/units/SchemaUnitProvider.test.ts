@@ -26,6 +26,8 @@ const items = {
     invertsUnit: "Roads.TRUCK",
     unitSystem: "Units.SI",
   },
+  /** Counts half degrees from 5 °C. */
+  FROST: { ...unit("Units.TEMPERATURE", "u:CELSIUS", 0.5), offset: 10 },
   GUESS: { ...unit("Units.LENGTH", "GUESS"), label: "guesses" },
   HEN: unit("Roads.WEAR", "EGG"),
   EGG: unit("Roads.WEAR", "HEN"),
@@ -44,6 +46,7 @@ test.each([
   [4, "Roads.PACE", 3, "Units.M"],
   [1, "Roads.SQ_PACE", 0.5625, "Units.SQ_M"],
   [0.5, "Roads.PACE_PER_PACE", 50, "Units.PERCENT_SLOPE"],
+  [20, "Units.CELSIUS", 30, "Roads.FROST"],
   [1, "Roads.TRUCK", 4, "Roads.AXLE"],
   [8, "Roads.AXLE", 0.5, "Roads.PER_TRUCK"],
   [0.5, "Roads.PER_TRUCK", 8, "Roads.AXLE"],

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { NativeApp } from "#frontend/services/NativeApp.ts";
 import { startNativeApp } from "#testing/startNativeApp.ts";
 import { createFavoritePropertiesStorage } from "./createFavoritePropertiesStorage.ts";
@@ -30,8 +31,13 @@ test("what can't be saved without the internet is saved later", async () => {
   })();
   await NativeApp.overrideInternetConnectivity(InternetConnectivityStatus.Offline);
   using storage = new OfflineCachingFavoritePropertiesStorage({ impl });
-  await storage.saveProperties(new Set(["a"]));
-  await storage.saveProperties(new Set(["a", "b"]));
+  await Promise.all([new Set(["a"]), new Set(["a", "b"])].map((names) => storage.saveProperties(names)));
+  // The internet is back before the service is.
+  const report = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
+  await NativeApp.overrideInternetConnectivity(InternetConnectivityStatus.Online);
+  await vi.waitUntil(() => report.mock.calls.length > 0);
+  report.mockRestore();
+  await NativeApp.overrideInternetConnectivity(InternetConnectivityStatus.Offline);
   expect([saved, await storage.loadProperties()]).toEqual([[], new Set(["a", "b"])]);
   isReachable = true;
   await NativeApp.overrideInternetConnectivity(InternetConnectivityStatus.Online);

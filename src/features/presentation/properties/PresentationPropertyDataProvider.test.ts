@@ -70,6 +70,14 @@ test("marks what differs between several elements", async () => {
   expect(listTexts(data, "root")).not.toHaveProperty("Fire rating");
 });
 
+test("describes the elements that it has now", async () => {
+  const [provider, other] = [await createProvider("Wall 1.1"), await createProvider("Cold main 1")];
+  const read = async () => (await provider.getContentDescriptor())?.fields.map(({ name }) => name);
+  const before = await read();
+  provider.keys = other.keys;
+  expect(await read()).not.toEqual(before);
+});
+
 test("puts favourites first, in the order of the user, and knows whose values they are", async () => {
   const provider = await createProvider("Roof");
   const { favoriteProperties } = Presentation;

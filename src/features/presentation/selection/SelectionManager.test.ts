@@ -92,6 +92,21 @@ describe("SelectionManager", () => {
     manager.setSyncWithVarnixToolSelection(varnix, false);
   });
 
+  test("tells of the connection that is open when a model is opened again", async () => {
+    using own = new SelectionManager({ presentation });
+    const told: VarnixConnection[] = [];
+    own.selectionChange.addListener((args) => told.push(args.varnix));
+    const opened: VarnixConnection[] = [];
+    for (let time = 0; time < 2; time++) {
+      const connection = await VarnixConnection.openSnapshot(sampleModelName);
+      own.addToSelection("test", connection, [wall]);
+      await vi.waitUntil(() => told.length > time);
+      await connection.close();
+      opened.push(connection);
+    }
+    expect(told).toEqual(opened);
+  });
+
   test("tells of changes in their order, with all keys, even when one can't be loaded", async () => {
     const told: [type: number, count: number][] = [];
     const { promise, resolve } = Promise.withResolvers<void>();

@@ -34,6 +34,9 @@ describe("SelectionStorage", () => {
     expect(storage.getSelectionLevels({ varnixKey: "model" })).toEqual([1, 2, 10]);
     storage.replaceSelection({ varnixKey: "model", source: "test", level: 2, selectables: [b] });
     expect(storage.getSelectionLevels({ varnixKey: "model" })).toEqual([1, 2]);
+    storage.clearSelection({ varnixKey: "model", source: "test", level: 1 });
+    expect(storage.getSelectionLevels({ varnixKey: "model" })).toEqual([]);
+    select(1);
     storage.clearStorage({ varnixKey: "model" });
     expect(storage.getSelectionLevels({ varnixKey: "model" })).toEqual([]);
     expect(storage.getSelectionLevels({ varnixKey: "other" })).toEqual([1]);

@@ -156,6 +156,14 @@ describe("the selection in the storage and in views", () => {
       [column],
     ],
     [
+      "a view picks another one before the first has been looked up",
+      () => {
+        model.selectionSet.replace(column);
+        model.selectionSet.add(otherColumn);
+      },
+      [column, otherColumn],
+    ],
+    [
       "what is added is taken out at once",
       () => {
         storage.replaceSelection(change([columnKey]));
@@ -177,6 +185,21 @@ describe("the selection in the storage and in views", () => {
     await handler.settle();
     expect(shown()).toEqual(expected);
     expect(stored().map((selectable) => "id" in selectable && selectable.id)).toEqual(expected);
+  });
+
+  test("picks stay out of the selection until all who want that have ended it", async () => {
+    const suspensions = [1, 2].map(() => handler.suspendVarnixToolSelectionSync());
+    const [first, second] = suspensions;
+    for (const suspension of [first, first, second]) {
+      model.selectionSet.replace(wall);
+      await handler.settle();
+      expect(stored()).toEqual([]);
+      model.selectionSet.emptyAll();
+      suspension[Symbol.dispose]();
+    }
+    model.selectionSet.replace(wall);
+    await handler.settle();
+    expect(stored()).toEqual([wallKey]);
   });
 
   test("a pick that can't be looked up leaves the selection as it was", async () => {
