@@ -16,6 +16,7 @@ import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { createModelFile } from "#native/createModelFile.ts";
 import { insertInstance } from "#native/entosql/testing/tinyModel.ts";
 import { QvfDb } from "#native/QvfDb.ts";
+import { elementRow } from "#native/qvf/instances/testing/building.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
 import type { TxnProps } from "./TxnStore.ts";
 import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
@@ -81,13 +82,15 @@ describe("changesets", () => {
     ours.saveChanges("Move");
     deletePart(ours, 0x101);
     ours.saveChanges("Delete");
+    const nextId = ours.txns.currentTxnId;
     push(ours);
+    expect(ours.txns.currentTxnId).toBe(nextId);
     ours.importSchemas([buildings()]);
     insertPart(ours, 0x200, 3, "Buildings.Wall");
     ours.saveChanges("Build");
     const schemaChangeset = push(ours);
     expect(history.map(({ changesType }) => changesType)).toEqual([ChangesetType.Regular, ChangesetType.Schema]);
-    expect(ours.txns.hasPendingTxns).toBe(false);
+    expect([ours.txns.hasPendingTxns, ours.changesets.createdIds]).toEqual([false, []]);
 
     pull(theirs);
     expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
@@ -107,12 +110,17 @@ describe("changesets", () => {
     theirs.saveChanges("Rename");
     insertPart(theirs, 0x300, 1);
     theirs.saveChanges("Insert");
+    renamePart(theirs, 0x102, "undone");
+    theirs.saveChanges();
+    undo(theirs);
     movePart(ours, 0x100, 50);
     renamePart(ours, 0x102, "ours");
     ours.saveChanges();
     push(ours);
     const merged = readContent(ours.connection);
     pull(theirs);
+    // It was made on what isn't there any more.
+    expect(theirs.txns.findReversed()).toEqual([]);
     expect([labelOf(theirs, 0x100), labelOf(theirs, 0x102)]).toEqual(["theirs", "ours"]);
     expect(theirs.connection.readRow("SELECT x0 FROM qvf_Spatial WHERE Id=0x100")).toEqual([50]);
     undo(theirs, 2);
@@ -121,6 +129,17 @@ describe("changesets", () => {
     push(theirs);
     pull(ours);
     expect(readContent(ours.connection)).toEqual(readContent(theirs.connection));
+  });
+
+  test("of another copy of the same briefcase have taken ids, which aren't given out again", () => {
+    const insert = ({ elements }: QvfDb) => elements.insert(elementRow("FundoCore:PhysicalPartition", undefined));
+    insert(theirs);
+    theirs.abandonChanges();
+    const taken = [insert(ours), insert(ours)];
+    ours.saveChanges();
+    push(ours);
+    pull(theirs);
+    expect(taken).not.toContain(insert(theirs));
   });
 
   test("and edits mend a spatial index that is damaged", () => {
@@ -181,33 +200,58 @@ describe("changesets", () => {
 
   test("drop all that was done to elements that somebody leaves to the others, and nothing else", () => {
     const classFullName = "FundoCore:ChannelRootAspect";
-    for (const id of ["0x100", "0x101"]) {
+    for (const id of ["0x100", "0x101", "0x102"]) {
       renamePart(theirs, Number(id), "theirs");
       theirs.aspects.insert({ classFullName, element: { id } });
-      renamePart(ours, Number(id), "ours");
+      if (id !== "0x102") renamePart(ours, Number(id), "ours");
     }
     for (const db of [ours, theirs]) db.saveChanges();
-    push(ours);
     const onChangesetConflict = ({ oldValues }: ChangesetConflict) =>
       oldValues.Id === 0x100n ? DbConflictResolution.Skip : undefined;
-    theirs.setVarnixDb({ getJsClass: () => ({}), keepsTheirs: true, onChangesetConflict });
-    pull(theirs);
-    expect([labelOf(theirs, 0x100), labelOf(theirs, 0x101)]).toEqual(["ours", "theirs"]);
+    const givenUp = new Set(["0x102"]);
+    theirs.setVarnixDb({ getJsClass: () => ({}), keepsTheirs: true, onChangesetConflict, givenUp });
+    expect(theirs.applyChangeset(push(ours)).map(({ id }) => id)).toEqual(["0x102", "0x100"]);
+    expect([0x100, 0x101, 0x102].map((id) => labelOf(theirs, id))).toEqual(["ours", "theirs", null]);
     expect(theirs.connection.readRows("SELECT ElementId FROM fundo_ElementAspect")).toEqual([[0x101n]]);
   });
 
-  test("keep the last of two geometries that an element has got", () => {
+  test("keep the last of what two have made of a geometry, a line style or a relationship", () => {
+    const classFullName = "FundoCore:ElementGroupsMembers";
+    ours.relationships.insert({ classFullName, sourceId: "0x100", targetId: "0x101" });
+    ours.connection.write("INSERT INTO qo_Prop(Namespace,Name,Id,SubId) VALUES('qvf_LStyle','Dashes',1,0)");
     ours.connection.write("DELETE FROM fundo_Geometry WHERE Id=0x100");
     ours.saveChanges();
     push(ours);
     pull(theirs);
-    for (const [stream, db] of [ours, theirs].entries()) {
-      db.connection.write("INSERT INTO fundo_Geometry VALUES(0x100,0,?)", Uint8Array.of(stream));
-      db.saveChanges();
+    for (const [i, { connection }] of [ours, theirs].entries()) {
+      connection.write("INSERT INTO fundo_Geometry VALUES(0x100,0,?)", i);
+      connection.write("UPDATE qo_Prop SET StrData=? WHERE Name='Dashes'", String(i));
+      connection.write("UPDATE fundo_ElementLink SET MemberPriority=?", i);
     }
+    for (const db of [ours, theirs]) db.saveChanges();
     push(ours);
     pull(theirs);
-    expect(theirs.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=0x100")).toEqual([Uint8Array.of(1)]);
+    const sql = `SELECT Stream,StrData,MemberPriority FROM fundo_Geometry,qo_Prop,fundo_ElementLink
+      WHERE fundo_Geometry.Id=0x100 AND Name='Dashes'`;
+    expect(theirs.connection.readRow(sql)).toEqual([1, "1", 1n]);
+  });
+
+  test.each([
+    ["indirect", "ours"],
+    ["direct", "theirs"],
+  ] as const)("of driven elements that others have changed too: %s ones lead to the label of %s", (mode, label) => {
+    const classFullName = "FundoCore:ElementDrivesElement";
+    ours.relationships.insert({ classFullName, sourceId: "0x100", targetId: "0x101" });
+    ours.saveChanges();
+    push(ours);
+    pull(theirs);
+    theirs.setTxnMode(mode);
+    renamePart(theirs, 0x101, "theirs");
+    theirs.saveChanges();
+    renamePart(ours, 0x101, "ours");
+    ours.saveChanges();
+    expect(theirs.applyChangeset(push(ours))).toEqual([]);
+    expect(labelOf(theirs, 0x101)).toBe(label);
   });
 
   test("ask about a model that both have changed", () => {
@@ -253,12 +297,13 @@ describe("changesets", () => {
     create(ours);
     // What the changeset has is undone here, and something else takes its place.
     undo(ours, 2);
-    renamePart(ours, 0x101, "later");
+    for (const id of [0x100, 0x101]) renamePart(ours, id, "later");
     ours.saveChanges("later");
     pull(ours);
     expect(descriptions()).toEqual(["later"]);
-    expect([labelOf(ours, 0x100), labelOf(ours, 0x101)]).toEqual(["three", "later"]);
-    expect(conflicts).toEqual([]);
+    expect([labelOf(ours, 0x100), labelOf(ours, 0x101)]).toEqual(["later", "later"]);
+    // Nobody else has changed it.
+    expect(conflicts).toEqual([expect.objectContaining({ lockedElement: undefined })]);
 
     history.push(create(ours));
     undo(ours);
@@ -266,6 +311,21 @@ describe("changesets", () => {
     pull(ours);
     expect(labelOf(ours, 0x101)).toBe("later");
     expect(ours.txns.hasPendingTxns).toBe(false);
+  });
+
+  test("that list a transaction don't take the one for it that was saved in its place since", () => {
+    renamePart(ours, 0x100, "ours");
+    ours.saveChanges();
+    push(ours);
+    renamePart(theirs, 0x101, "sent");
+    theirs.saveChanges();
+    pull(theirs);
+    history.push(create(theirs));
+    undo(theirs);
+    renamePart(theirs, 0x102, "later");
+    theirs.saveChanges("Later");
+    pull(theirs);
+    expect(theirs.txns.store.readAll(false)).toMatchObject([{ description: "Later" }]);
   });
 
   describe("with a code that both have given", () => {
@@ -449,18 +509,21 @@ describe("changesets", () => {
     library.closeFile();
   });
 
-  test("leave changes marked that followed from others", () => {
+  test.each([
+    ["indirect", "direct"],
+    ["direct", "indirect"],
+  ] as const)("leave changes %s when they are merged during %s ones", (mode, later) => {
     renamePart(ours, 0x100, "ours");
     ours.saveChanges();
     push(ours);
-    theirs.setTxnMode("indirect");
+    theirs.setTxnMode(mode);
     renamePart(theirs, 0x101, "theirs");
     theirs.saveChanges();
-    theirs.setTxnMode("direct");
+    theirs.setTxnMode(later);
     pull(theirs);
     const [{ id }] = theirs.txns.store.readAll(false);
     const cursor = new ChangesetCursor(theirs.txns.store.readChanges(id).changes);
-    expect([cursor.next(), cursor.isIndirect]).toEqual([true, true]);
+    expect([cursor.next(), cursor.isIndirect]).toEqual([true, mode === "indirect"]);
   });
 
   test("can come in any number within one merge, while nobody else writes", () => {

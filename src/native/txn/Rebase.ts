@@ -241,7 +241,7 @@ export class Rebase {
         if (answer !== undefined) return answer;
         if (database?.keepsTheirs && isCodeClash(conflict)) return DbConflictResolution.Skip;
         this.refuseClash(conflict, cursor);
-        if (conflict.cause === DbConflictCause.Conflict && isSharedDefinition(conflict))
+        if (isSharedDefinition(conflict))
           throw new CorvaneError(
             VarnixStatus.InvalidId,
             "A font or line style that was added here has the id of another one that somebody else has added. Undo the local changes, pull, and make them again",
@@ -379,7 +379,7 @@ export class Rebase {
       for (const name of findDuplicateAspects(instances, made))
         leaveOut(name, DbOpcode.Insert, DbConflictCause.Constraint);
       for (const name of findParentCycles(instances, made)) leaveOut(name, DbOpcode.Update, DbConflictCause.Constraint);
-      if (leftOut.size === count) moveChildrenToParents(instances, made);
+      moveChildrenToParents(instances, made);
     }
     return leftOut.size > count;
   }
