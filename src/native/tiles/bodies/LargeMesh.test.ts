@@ -126,7 +126,12 @@ test("a draft has the border of a large mesh and hardly any of its triangles, un
   const readBytes = () => {
     throw new Error("Read twice");
   };
-  for (const left of [drafted, prepareDrafts(source, 1e-3)]) {
+  let isDrafted = false;
+  const goOn = prepareDrafts(source, 2, () => {
+    isDrafted = readDrafts(source) !== undefined;
+  });
+  expect(isDrafted).toBe(true);
+  for (const left of [drafted, goOn, prepareDrafts(source, 1e-3)]) {
     kept.clear();
     prepareLargeStream({ ...source, readBytes }, left?.work);
     expect(isPrepared(source)).toBe(true);
@@ -154,6 +159,28 @@ test("the draft of a ground shows nothing but its border, although clusters of i
     [0, 1].some((axis) => [0, side].includes(shape.points[3 * shape.triangles[corner] + axis]));
   const inside = [...shape.edges.keys()].filter((corner) => shape.edges[corner] !== 0 && !isOnBorder(corner));
   expect(inside).toEqual([]);
+});
+
+test("a ground of steep steps has a draft, which shows them", async () => {
+  await areSurfacesReady;
+  const side = 400;
+  const point = Array.from({ length: (side + 1) ** 2 }, (_, i) => {
+    const [x, y] = [i % (side + 1), Math.floor(i / (side + 1))];
+    const step = Math.hypot(x, y) / 40;
+    return [x, y, 10 * (Math.floor(step) + Math.max(0, 5 * (step % 1) - 4))];
+  });
+  const pointIndex = Array.from({ length: side ** 2 }, (_, i) => {
+    const first = i + Math.floor(i / side) + 1;
+    return [first, first + 1, first + side + 2, 0, first, first + side + 2, first + side + 1, 0];
+  }).flat();
+  const source = openStream(new Map(), () => [{ indexedMesh: { point, pointIndex } }]);
+  expect(prepareDrafts(source, 1)?.isDrafted).toBe(true);
+  const body = readDrafts(source)?.largeMeshes[0].createBody(plainLook);
+  const { points, triangles } = expectDefined(body?.getShape(1)) as Shape;
+  expect(triangles.length / 3).toBeLessThan(side ** 2 / 2);
+  const heights = points.filter((_, i) => i % 3 === 2);
+  const isLevel = (height: number) => height % 10 === 0;
+  expect(heights.filter(isLevel).length).toBeGreaterThan(heights.length / 3);
 });
 
 test.each([

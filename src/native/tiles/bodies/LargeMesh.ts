@@ -298,18 +298,20 @@ export function prepareLargeStream(
 /**
  * Stores drafts of the large meshes of a stream, unless the store has all of them.
  * @param tolerance in metres, that of a tile which shows them from afar
+ * @param onDrafted called when they are there. The rest is begun then; otherwise nothing else is done.
  * @returns what is left to do: before such a tile where drafts aren't enough, else after it
  */
-export function prepareDrafts(source: LargeStream, tolerance: number): SharedWork | undefined {
+export function prepareDrafts(source: LargeStream, tolerance: number, onDrafted?: () => void): SharedWork | undefined {
   const read = isPrepared(source) ? undefined : readStream(source.readBytes(), source.version);
   if (!read) return undefined;
   const drafted = draftStream(read, tolerance, keepIn(source));
   if (drafted) {
     storeRest(source, drafted, draftPart);
-    return { work: shareSurfaces(read), spans: [], isDrafted: true };
+    if (!onDrafted) return { work: shareSurfaces(read), spans: [], isDrafted: true };
+    onDrafted();
   }
   const work = beginStream(read);
-  return { work, spans: shareStream(work) };
+  return { work, spans: shareStream(work), isDrafted: drafted !== undefined };
 }
 
 export function prepareSpan(source: LargeStream, work: StreamWork, span: PieceSpan): StageShare {

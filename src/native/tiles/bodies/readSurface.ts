@@ -8,6 +8,8 @@ import { createSurface, type Surface } from "#native/tiles/shapes/Surface.ts";
  * @returns `undefined` for indices that lead nowhere
  */
 export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>): Surface | undefined {
+  const plain = readPlainTriangles(points, pointIndex);
+  if (plain) return createSurface(points, plain, undefined, plain);
   const triangles = keptArrays.createIndices(3 * countTriangles(pointIndex));
   const shownEdges = keptArrays.createBytes(triangles.length);
   const pointCount = points.length / 3;
@@ -43,7 +45,28 @@ export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>
     }
   }
   // Programs that know only triangles show all edges, also those across flat sides.
-  return createSurface(points, triangles.subarray(0, count), tellsEdges ? shownEdges.subarray(0, count) : undefined);
+  const read = triangles.subarray(0, count);
+  return createSurface(points, read, tellsEdges ? shownEdges.subarray(0, count) : undefined, read);
+}
+
+/** Reads a mesh that has nothing but triangles with all of their edges shown; `undefined` for others. */
+function readPlainTriangles(points: Float64Array, pointIndex: ArrayLike<unknown>): Uint32Array | undefined {
+  // The last end may be missing.
+  const count = Math.ceil(pointIndex.length / 4);
+  const pointCount = points.length / 3;
+  if (!(pointIndex instanceof Int32Array) || pointIndex.length < 4 * count - 1) return undefined;
+  const triangles = keptArrays.createIndices(3 * count);
+  for (let i = 0, at = 0; at < triangles.length; i += 4, at += 3) {
+    const a = pointIndex[i];
+    const b = pointIndex[i + 1];
+    const c = pointIndex[i + 2];
+    const isPlain = a > 0 && b > 0 && c > 0 && a <= pointCount && b <= pointCount && c <= pointCount;
+    if (!isPlain || (i + 3 < pointIndex.length && pointIndex[i + 3] !== 0)) return undefined;
+    triangles[at] = a - 1;
+    triangles[at + 1] = b - 1;
+    triangles[at + 2] = c - 1;
+  }
+  return triangles;
 }
 
 /** Returns how many triangles there are at most: some facets cross themselves. */

@@ -109,9 +109,9 @@ export class LargeStreams {
   }
 
   /** See `prepareDrafts`. */
-  prepareDrafts(id: bigint, tolerance: number): SharedWork | undefined {
+  prepareDrafts(id: bigint, tolerance: number, onDrafted?: () => void): SharedWork | undefined {
     try {
-      return prepareDrafts(this.findSource(id, this.readVersion(id)), tolerance);
+      return prepareDrafts(this.findSource(id, this.readVersion(id)), tolerance, onDrafted);
     } catch {
       return undefined;
     }

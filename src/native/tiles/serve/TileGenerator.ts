@@ -17,17 +17,18 @@ import type { UnsavedElements } from "#native/geometry/unsavedElements.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { idlePriority, largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
-import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
+import type { SharedWork } from "#native/tiles/bodies/LargeMesh.ts";
+import type { PieceSpan } from "#native/tiles/bodies/StreamWork.ts";
 import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import { computePixelSize } from "#native/tiles/build/TileContents.ts";
 import { DraftedMeshes } from "./DraftedMeshes.ts";
 import { RecentTiles } from "./RecentTiles.ts";
-import { type IdRange, joinRanges, readQualifier, type TileModel } from "./readTileModel.ts";
+import { type IdRange, joinRanges, type LargeElement, readQualifier, type TileModel } from "./readTileModel.ts";
 import { isFirstTileCrowded, readElementRow, type TileSelection } from "./TileReader.ts";
 import { TileView } from "./TileView.ts";
 import { findTileStore, notePageFlags, type TileStoreProps } from "./tileCacheFolder.ts";
 import { computeRootRange, findTileRange, findTreeRange, isFirstTile } from "./tileRange.ts";
-import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
+import type { DraftRequest, GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 import { ViewTiles } from "./ViewTiles.ts";
 
 const threadCount = Math.max(1, Math.min(4, availableParallelism() - 1));
@@ -102,8 +103,8 @@ export class TileGenerator {
   private readonly draftedMeshes = new Map<Id64String, DraftedMeshes>();
   /** Keyed by model id, while what the first tiles don't need is made. */
   private readonly finishing = new Map<Id64String, Promise<void>>();
-  /** Large streams of which only drafts were made, by their elements. */
-  private readonly readStreams = new Map<Id64String, StreamWork>();
+  /** What is left to do for large meshes of which there are drafts, by their elements. */
+  private readonly begunMeshes = new Map<Id64String, Promise<SharedWork | undefined>>();
   /** The tiles that are being made, keyed by tree and content id. */
   private readonly running = new Map<string, RunningTile>();
 
@@ -503,12 +504,10 @@ export class TileGenerator {
       size > minDraftedSize ? computePixelSize(computeRootRange(joinRanges(parts)), 1, false) : undefined;
     // The model comes first: the first tile needs it sooner.
     const making = this.run({ kind: "model", modelId, parts, maxParts: 1, store }, -1);
-    const meshes = Promise.all(
-      largeElements.map(async ({ id }) => {
-        const read = await this.prepareMesh(id, -1, draftTolerance);
-        if (read && size <= maxReadSize) this.readStreams.set(id, read);
-      }),
-    );
+    const meshes =
+      draftTolerance === undefined
+        ? Promise.all(largeElements.map(({ id }) => this.prepareMesh(id, -1)))
+        : this.draftMeshes(largeElements, draftTolerance);
     const [model] = await Promise.all([
       making,
       draftTolerance === undefined && meshes,
@@ -524,6 +523,22 @@ export class TileGenerator {
     return model;
   }
 
+  /**
+   * Makes drafts of large meshes. Where there is a thread for each of them, it begins the rest at once.
+   * @param tolerance that of the first tile, in metres
+   */
+  private async draftMeshes(elements: readonly LargeElement[], tolerance: number): Promise<void> {
+    const goOn = elements.length < threadCount;
+    const mayKeep = goOn || elements.reduce((sum, { size }) => sum + size, 0) <= maxReadSize;
+    const drafting = elements.map(async ({ id }) => {
+      const doneCell = goOn ? new Int32Array(new SharedArrayBuffer(4)) : undefined;
+      const preparing = this.prepareMesh(id, -1, { tolerance, doneCell });
+      if (mayKeep) this.begunMeshes.set(id, preparing);
+      await Promise.race([preparing, doneCell && Atomics.waitAsync(doneCell, 0, 0).value].filter(Boolean));
+    });
+    await Promise.all(drafting);
+  }
+
   /** Does what the first tile of a model doesn't need. */
   private async finishModel(model: TileModel, drafted: DraftedMeshes): Promise<void> {
     await drafted.prepareRest(restPriority, restCount);
@@ -535,23 +550,23 @@ export class TileGenerator {
 
   /**
    * Stores the large meshes of an element or part: tiles need them.
-   * @param draftTolerance see `TileTaskRequest`
-   * @returns what is left to do where only drafts were made
+   * @param draft set where drafts are enough at first
+   * @returns what is left to do where there are only drafts
    */
   private async prepareMesh(
     elementId: Id64String,
     priority: number,
-    draftTolerance?: number,
-  ): Promise<StreamWork | undefined> {
+    draft?: DraftRequest,
+  ): Promise<SharedWork | undefined> {
     const { store } = this;
     if (!store) return undefined;
     const mesh = { elementId, store };
-    const read = this.readStreams.get(elementId);
-    this.readStreams.delete(elementId);
+    const begun = this.begunMeshes.get(elementId);
+    this.begunMeshes.delete(elementId);
     try {
-      let left = await this.run({ kind: "mesh", ...mesh, work: read, draftTolerance }, priority);
+      let left = (await begun) ?? (await this.run({ kind: "mesh", ...mesh, draft }, priority));
       while (left) {
-        if (left.isDrafted) return left.work;
+        if (left.isDrafted && draft) return left;
         const { work, spans } = left;
         const runSpan = (span: PieceSpan) => this.run({ kind: "meshSpan", ...mesh, work, span }, priority);
         const shares = spans.length > 0 ? await Promise.all(spans.map(runSpan)) : undefined;

@@ -31,8 +31,8 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       /** What is left to do, with what threads did of it. */
       readonly work?: StreamWork;
       readonly shares?: readonly StageShare[];
-      /** Set when drafts of the meshes are enough, for a tile with this tolerance in metres. */
-      readonly draftTolerance?: number;
+      /** Set when drafts of the meshes are enough at first. */
+      readonly draft?: DraftRequest;
     }
   | { readonly kind: "meshSpan"; readonly elementId: Id64String; readonly work: StreamWork; readonly span: PieceSpan }
   | { readonly kind: "snap"; readonly request: SnapRequestProps; readonly unsaved: UnsavedElements | undefined }
@@ -56,6 +56,14 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly request: ElementGraphicsRequestProps;
     }
 );
+
+/** Drafts of large meshes that a tile needs. */
+export interface DraftRequest {
+  /** That of the tile, in metres. */
+  readonly tolerance: number;
+  /** Becomes 1 when the drafts are there, and the thread begins the rest. Without it, the thread does nothing else. */
+  readonly doneCell?: Int32Array;
+}
 
 export interface ContentTask {
   readonly model: TileModel;

@@ -21,7 +21,7 @@ import {
 import { TileReader } from "./TileReader.ts";
 import { TileStore } from "./TileStore.ts";
 import { isFirstTile } from "./tileRange.ts";
-import type { TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
+import type { DraftRequest, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 import { warmUp } from "./warmUp.ts";
 
 /** How much of a file each connection keeps in memory, in KB. The system keeps it too: more takes memory and saves no time. */
@@ -64,9 +64,9 @@ class TileFile {
       if (task.kind === "modelPart") return { result: this.readPart(task, isCanceled) };
       const { largeStreams } = this.reader;
       if (task.kind === "mesh") {
-        const { elementId, work, shares, draftTolerance } = task;
+        const { elementId, work, shares, draft } = task;
         const id = BigInt(elementId);
-        if (draftTolerance !== undefined) return { result: largeStreams.prepareDrafts(id, draftTolerance) };
+        if (draft) return { result: prepareDrafts(largeStreams, id, draft) };
         return { result: largeStreams.prepare(id, work, shares) };
       }
       if (task.kind === "meshSpan")
@@ -185,6 +185,16 @@ function findUseOfDrafts(task: TileTaskRequest): LargeStreams["takesDrafts"] {
   // While other threads prepare the meshes, drafts are there sooner.
   if (task.drafts) return "always";
   return isFirstTile(task.contentId) ? "missing" : "never";
+}
+
+function prepareDrafts(streams: LargeStreams, id: bigint, { tolerance, doneCell }: DraftRequest) {
+  const onDrafted = doneCell && (() => tellDone(doneCell));
+  return streams.prepareDrafts(id, tolerance, onDrafted);
+}
+
+function tellDone(cell: Int32Array): void {
+  Atomics.store(cell, 0, 1);
+  Atomics.notify(cell, 0);
 }
 
 /** Other threads make them. */

@@ -1,4 +1,5 @@
 import { MeshoptSimplifier } from "meshoptimizer";
+import { findRepeated } from "./findRepeated.ts";
 import { isRound } from "./isRound.ts";
 import { briefArrays, keptArrays } from "./ShortArrays.ts";
 import { takeBroadSides } from "./takeBroadSides.ts";
@@ -33,11 +34,16 @@ const minCover = 0.4;
 
 /**
  * Joins equal points, and finds out whether the triangles enclose a body. One that is inside out is turned.
- * @param triangles reused by the surface, as are the edges
- * @param shownEdges for each entry of `triangles`
+ * @param shownEdges for each entry of `triangles`; reused by the surface
+ * @param joined becomes the triangles of the surface: `triangles` itself unless somebody else needs it
  */
-export function createSurface(points: Float64Array, triangles: Uint32Array, shownEdges?: Uint8Array): Surface {
-  const joined = joinPoints(points, triangles);
+export function createSurface(
+  points: Float64Array,
+  triangles: Uint32Array,
+  shownEdges?: Uint8Array,
+  joined: Uint32Array = keptArrays.copyIndices(triangles),
+): Surface {
+  replaceRepeated(points, joined);
   const volume = isClosedSurface(joined) ? measureVolume(points, joined) : 0;
   if (volume < 0)
     for (let i = 0; i < joined.length; i += 3) {
@@ -50,9 +56,13 @@ export function createSurface(points: Float64Array, triangles: Uint32Array, show
 /** The same triangles, with one index for all points in the same place. */
 export function joinPoints(points: Float64Array, triangles: Uint32Array): Uint32Array {
   const joined = keptArrays.copyIndices(triangles);
-  const same = findRepeated(toGrid(points));
-  if (same) for (let i = 0; i < joined.length; i++) joined[i] = same[joined[i]];
+  replaceRepeated(points, joined);
   return joined;
+}
+
+function replaceRepeated(points: Float64Array, triangles: Uint32Array): void {
+  const same = findRepeated(points);
+  if (same) for (let i = 0; i < triangles.length; i++) triangles[i] = same[triangles[i]];
 }
 
 /** A box has as many. It keeps its shape above a size in pixels: what lies on it would sink into it, or lines below it shine through. */
@@ -342,40 +352,6 @@ export function toFloats(points: Float64Array): Float32Array {
     floats[i + 1] = points[i + 1] - points[1];
     floats[i + 2] = points[i + 2] - points[2];
   }
-  return floats;
-}
-
-/** For up to this many points, comparing each with all others takes less time than sorting them into a table. */
-const maxCompared = 40;
-
-/** For each point the first one at the same place; `undefined` when all are at others, as in most meshes. */
-function findRepeated(points: Float32Array): Uint32Array | undefined {
-  if (points.length > 3 * maxCompared) {
-    const same = MeshoptSimplifier.generatePositionRemap(points, 3);
-    return same.some((point, i) => point !== i) ? same : undefined;
-  }
-  let same: Uint32Array | undefined;
-  for (let i = 3; i < points.length; i += 3) {
-    const x = points[i];
-    const y = points[i + 1];
-    const z = points[i + 2];
-    let first = 0;
-    while (points[first] !== x || points[first + 1] !== y || points[first + 2] !== z) first += 3;
-    if (first === i) continue;
-    same ??= briefArrays.createIndices(points.length / 3).map((_, point) => point);
-    same[i / 3] = first / 3;
-  }
-  return same;
-}
-
-/** Points that differ by rounding are the same on this grid. */
-function toGrid(points: Float64Array): Float32Array {
-  const floats = toFloats(points);
-  let size = 0;
-  for (let i = 0; i < floats.length; i++) size = Math.max(size, Math.abs(floats[i]));
-  const steps = 2 ** (21 - Math.ceil(Math.log2(size || 1)));
-  // Adding 0 takes away the sign of -0, which counts as another place.
-  for (let i = 0; i < floats.length; i++) floats[i] = Math.round(floats[i] * steps) / steps + 0;
   return floats;
 }
 
