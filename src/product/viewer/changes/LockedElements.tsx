@@ -35,7 +35,7 @@ export function LockedElements({ connection }: { readonly connection: BriefcaseC
   );
 }
 
-/** Work that others haven't sent yet can't be sent afterwards: they may have lost it anyway, with their computer. */
+/** Others can still send what they have changed there, except where somebody has changed the same since. */
 async function release({ key }: BriefcaseConnection, { holders, briefcaseIds, areOwn }: LockedElement): Promise<void> {
   const answer = await VarnixApp.notifications.openMessageBox(
     MessageBoxType.YesNo,
