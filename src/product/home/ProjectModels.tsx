@@ -11,7 +11,7 @@ import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Banner } from "#ui/kit/frame/Banner.tsx";
 import { Anchor } from "#ui/kit/frame/Text.tsx";
 import { SvgAdd, SvgLocation, SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
-import { Button } from "#ui/kit/input/Button.tsx";
+import { Button, type ButtonProps } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
 import { DropdownButton } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
@@ -34,8 +34,7 @@ export function ProjectModels() {
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const isSignedIn = useAppState(({ user }) => user !== undefined);
   const announcements = useAnnouncements((state) => state.announcements);
-  // The list has the button then.
-  const isEmpty = isWithoutModels(usePagedList(varnixList));
+  const list = usePagedList(varnixList);
   const daxelId = daxel?.daxelId;
   useEffect(() => {
     if (daxelId === undefined) return;
@@ -46,6 +45,9 @@ export function ProjectModels() {
   useLoadedFavorites("varnixs", daxelId);
   if (!daxel) return <section className="home-main" />;
   const right = canWrite ? "canEdit" : canRead ? "canRead" : undefined;
+  const isLoading = list.status === PagedListStatus.Fetching && list.items.length === 0;
+  // Until it is known whether people get the button for new models, its place is kept: the others would move.
+  const isUndecided = isSignedIn && !isOffline && (!right || isLoading);
   return (
     <section className="home-main" aria-labelledby="project">
       {announcements.map((announcement) => (
@@ -75,7 +77,12 @@ export function ProjectModels() {
           >
             {text("projects.settings")}
           </Button>
-          {canWrite && !isEmpty && <NewModelButton />}
+          {isUndecided ? (
+            <NewModelButton style={{ visibility: "hidden" }} />
+          ) : (
+            // Where there is no model, the list has the button.
+            canWrite && !isWithoutModels(list) && <NewModelButton />
+          )}
         </div>
       </div>
       <p className="facts">
@@ -99,10 +106,11 @@ export function ProjectModels() {
   );
 }
 
-function NewModelButton() {
+function NewModelButton({ style }: Pick<ButtonProps, "style">) {
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   return (
     <Button
+      style={style}
       styleType="high-visibility"
       startIcon={<SvgAdd />}
       aria-disabled={isOffline || undefined}

@@ -188,6 +188,18 @@ test("while the services are slow, people see that their projects are on the way
   expect(outlines.query()).toBeNull();
 });
 
+test("buttons stay where they are when people get one more", async () => {
+  varnixCount = 1;
+  useAppState.setState({ daxelPermissions: [] });
+  const screen = await show();
+  const settings = screen.getByRole("button", { name: "Project settings" });
+  await expect.element(screen.getByText("Model 0", { exact: true })).toBeVisible();
+  const place = settings.element().getBoundingClientRect().x;
+  useAppState.setState({ daxelPermissions: ["varnixs_read", "varnixs_write"] });
+  await expect.element(screen.getByRole("button", { name: "New model" })).toBeVisible();
+  expect(settings.element().getBoundingClientRect().x).toBe(place);
+});
+
 test("people learn what they may do soon after the services have failed", async () => {
   const { DaxelService } = await import("#product/models/DaxelService.ts");
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
