@@ -43,6 +43,17 @@ describe("Logger", () => {
     ]);
   });
 
+  test("a category has the level of its parent again when all levels for a while are taken back, in any order", () => {
+    Logger.setLevelDefault(LogLevel.Warning);
+    const [endFirst, endSecond] = [LogLevel.None, LogLevel.Trace].map((level) => Logger.overrideLevel("Map", level));
+    expect([Logger.getLevel("Map"), Logger.isEnabled("Map", LogLevel.Trace)]).toEqual([LogLevel.Trace, true]);
+    endFirst();
+    expect(Logger.getLevel("Map")).toBe(LogLevel.Trace);
+    endSecond();
+    Logger.setLevelDefault(LogLevel.Error);
+    expect(Logger.getLevel("Map")).toBe(LogLevel.Error);
+  });
+
   test("reads the levels of a configuration, in either case and any of their names", () => {
     const levels = { fatal: "Error", Warning: "Warning", INFO: "Info", debug: "Trace", verbose: "None" } as const;
     const categoryLevels = Object.keys(levels).map((logLevel) => ({ category: `config.${logLevel}`, logLevel }));

@@ -33,6 +33,8 @@ export class Logger {
 
   private static defaultLevel: LogLevel | undefined;
   private static readonly levels = new Map<string, LogLevel>();
+  /** Of those of one category, the last one counts. */
+  private static overrides: readonly { readonly category: string; readonly level: LogLevel }[] = [];
   /** The levels that categories turned out to have, until a level changes. */
   private static readonly resolved = new Map<string, LogLevel | undefined>();
   /** The lowest level that any category lets through: what lies below it is dropped at once. */
@@ -130,7 +132,7 @@ export class Logger {
   static getLevel(category: string): LogLevel | undefined {
     const known = Logger.resolved.get(category);
     if (known !== undefined) return known;
-    let level = Logger.levels.get(category);
+    let level = Logger.overrides.findLast((other) => other.category === category)?.level ?? Logger.levels.get(category);
     if (level === undefined) {
       const dot = category.lastIndexOf(".");
       level = dot < 0 ? Logger.defaultLevel : Logger.getLevel(category.slice(0, dot));
@@ -142,6 +144,17 @@ export class Logger {
   static setLevel(category: string, level: LogLevel): void {
     Logger.levels.set(category, level);
     Logger.updateLevels();
+  }
+
+  /** Sets a level for a while. Returns a function that takes it back: the category then has the level that it has without. */
+  static overrideLevel(category: string, level: LogLevel): () => void {
+    const override = { category, level };
+    Logger.overrides = [...Logger.overrides, override];
+    Logger.updateLevels();
+    return () => {
+      Logger.overrides = Logger.overrides.filter((other) => other !== override);
+      Logger.updateLevels();
+    };
   }
 
   static setLevelDefault(level: LogLevel): void {
@@ -237,6 +250,7 @@ export class Logger {
     Logger.resolved.clear();
     let lowest = Logger.defaultLevel ?? LogLevel.Trace;
     for (const level of Logger.levels.values()) if (level < lowest) lowest = level;
+    for (const { level } of Logger.overrides) if (level < lowest) lowest = level;
     Logger.lowestLevel = lowest;
     Logger.levelChanged?.raiseEvent();
   }

@@ -317,10 +317,7 @@ function useStaticZooming(siteMap: SiteMap | undefined, isOn = false): void {
 /** Logs more or less of maps while this one is there. */
 function useDebugLevel(level: DebugLevel | undefined): void {
   useLayoutEffect(() => {
-    if (level === undefined) return;
-    const before = Logger.getLevel(siteMapLogCategory) ?? LogLevel.Trace;
-    Logger.setLevel(siteMapLogCategory, debugLevels[level]);
-    return () => Logger.setLevel(siteMapLogCategory, before);
+    if (level !== undefined) return Logger.overrideLevel(siteMapLogCategory, debugLevels[level]);
   }, [level]);
 }
 
