@@ -455,6 +455,36 @@ test("items open that have no priority, and are due to nobody", async () => {
   expect(page.getByText("-", { exact: true }).elements()).toHaveLength(4);
 });
 
+test("the small signs of a pin make way for the larger ones that it has while it is open", async () => {
+  const draw = (color: string, width: number) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="9"><rect width="9" height="9" fill="${color}"/></svg>`;
+  const controller = new AbortController();
+  const siteMap = await createMap(controller.signal);
+  const pin = { ...createPin("a", 1), upperRightIconId: draw("red", 9) };
+  await siteMap.loadLayers([{ type: "symbol", id: "finds", data: [pin], pinImage: draw("lime", 1) }]);
+  const { control } = siteMap.map;
+  /** Returns how red the map is just below the middle of the small sign. */
+  const readRed = async () => {
+    const { promise, resolve } = Promise.withResolvers<number>();
+    control.once("render", () => {
+      const gl = control.getCanvas().getContext("webgl2");
+      const { x, y } = control.project([pin.location.longitude, pin.location.latitude]);
+      const pixel = new Uint8Array(4);
+      const height = control.getCanvas().clientHeight;
+      gl?.readPixels(x + 14, height - (y - 27), 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
+      resolve(pixel[0] - pixel[1]);
+    });
+    control.triggerRepaint();
+    return promise;
+  };
+  await vi.waitFor(async () => expect(await readRed()).toBe(255));
+  siteMap.pins.openById("a");
+  await vi.waitFor(async () => expect(await readRed()).toBeLessThan(20));
+  siteMap.pins.close();
+  await vi.waitFor(async () => expect(await readRed()).toBe(255));
+  controller.abort();
+});
+
 test("pins and layers have pictures of an app, by address or as SVG", async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="10" height="10"><rect width="10" height="10"/></svg>`;
   const address = URL.createObjectURL(new Blob([svg], { type: "image/svg+xml" }));

@@ -181,8 +181,8 @@ export class PinController {
     let extent: readonly [number, number] = [photoHeight, 0];
     if (pin.kind === "thumbnail") this.mark.hide();
     else {
-      const { upperLeftIconId: left, upperRightIconId: right } = pin.record;
-      this.mark.show(target, place ? undefined : { image: this.images.get(pin.layerId), left, right });
+      const { id: pinId, upperLeftIconId: left, upperRightIconId: right } = pin.record;
+      this.mark.show(target, place ? undefined : { pinId, image: this.images.get(pin.layerId), left, right });
       extent = place ? [bubbleRadius + 6, bubbleRadius + 6] : [pinHeight * 1.3, 0];
     }
     this.props.store.setState({ opened: { pins, index, place: target, extent }, tooltip: undefined });

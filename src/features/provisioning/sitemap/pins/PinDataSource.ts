@@ -20,7 +20,7 @@ export class PinDataSource {
   private isUpdating = false;
 
   constructor(map: ExtendedMap) {
-    this.source = map.addSource(pinSourceId, { ...clustering, clusterRadius });
+    this.source = map.addSource(pinSourceId, { ...clustering, clusterRadius, promoteId: "pinId" });
   }
 
   /** Takes the place of what the layer had, and is as visible. `image` is the id of the pins' picture on the map. */

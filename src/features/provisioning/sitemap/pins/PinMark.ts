@@ -4,6 +4,7 @@ import type { MapColors } from "#features/provisioning/sitemap/layers/readMapCol
 import { type ExtendedMap, emptyFeatures } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import { pinParts } from "./addPinLayers.ts";
 import { bubbleRadius } from "./ClusterLayer.ts";
+import { pinSourceId } from "./PinDataSource.ts";
 
 const sourceId = "chosen-pin";
 const ringId = "chosen-bubble";
@@ -11,6 +12,7 @@ const ringId = "chosen-bubble";
 const zIndex = 110;
 
 interface PinIcons {
+  readonly pinId: string;
   readonly image?: string;
   readonly left?: string;
   readonly right?: string;
@@ -20,6 +22,7 @@ interface PinIcons {
 export class PinMark {
   private readonly map: ExtendedMap;
   private readonly source: GeoJSONSource;
+  private chosenId: string | undefined;
 
   constructor(map: ExtendedMap, colors: MapColors) {
     this.map = map;
@@ -58,13 +61,22 @@ export class PinMark {
     this.map.control.setPaintProperty(ringId, "circle-stroke-color", ink);
   }
 
-  /** Shows the mark at a place. `icons` are the ids of a pin's pictures on the map; without an image it marks a bubble. */
-  show([longitude, latitude]: Position, icons: PinIcons = {}): void {
+  /** Shows the mark at a place. `icons` are the ids of a pin and of its pictures on the map; without them it marks a bubble. */
+  show([longitude, latitude]: Position, icons?: PinIcons): void {
+    this.choose(icons?.pinId);
     const geometry: GeoJSON.Point = { type: "Point", coordinates: [longitude, latitude] };
-    void this.source.setData({ type: "Feature", properties: icons, geometry });
+    void this.source.setData({ type: "Feature", properties: icons ?? {}, geometry });
   }
 
   hide(): void {
+    this.choose(undefined);
     void this.source.setData(emptyFeatures);
+  }
+
+  private choose(pinId: string | undefined): void {
+    const { control } = this.map;
+    if (this.chosenId !== undefined) control.removeFeatureState({ source: pinSourceId, id: this.chosenId });
+    if (pinId !== undefined) control.setFeatureState({ source: pinSourceId, id: pinId }, { isChosen: true });
+    this.chosenId = pinId;
   }
 }

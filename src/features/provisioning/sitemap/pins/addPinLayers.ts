@@ -38,6 +38,8 @@ export function addPinLayers(map: ExtendedMap): void {
           "symbol-sort-key": ["get", "zIndex"],
           ...layout,
         },
+        // The chosen pin has larger ones, which stand elsewhere.
+        paint: suffix ? { "icon-opacity": ["case", ["boolean", ["feature-state", "isChosen"], false], 0, 1] } : {},
       },
       defaultLayerOrdering.symbol,
     );
