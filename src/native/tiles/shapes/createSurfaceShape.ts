@@ -1,5 +1,6 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { computeFacetNormals } from "./computeFacetNormals.ts";
+import { NumberList } from "./NumberList.ts";
 import { netEdge, type Shape } from "./Shape.ts";
 import { briefArrays, keptArrays } from "./ShortArrays.ts";
 import type { Surface } from "./Surface.ts";
@@ -117,6 +118,10 @@ function findThinFacets(
   return areThin;
 }
 
+// What `joinCorners` has made so far: the point of each vertex, and its normal.
+const pointOfVertex = new NumberList();
+const normals = new NumberList();
+
 /**
  * Facets that meet in a point share a vertex there where the normal is the same.
  * @param angle between facets that share their normals at most, in radians
@@ -124,8 +129,8 @@ function findThinFacets(
 function joinCorners({ starts, list }: Corners, facets: Float64Array, angle: number, areThin?: Uint8Array) {
   const leastCosine = Math.cos(angle) - 1e-9;
   const halfCosine = Math.cos(angle / 2);
-  const pointOfVertex: number[] = [];
-  const normals: number[] = [];
+  pointOfVertex.clear();
+  normals.clear();
   const vertexOfCorner = keptArrays.createIndices(list.length);
   for (let point = 0; point + 1 < starts.length; point++) {
     const start = starts[point];
@@ -155,7 +160,9 @@ function joinCorners({ starts, list }: Corners, facets: Float64Array, angle: num
     if (areAlike) {
       for (let i = start; i < end; i++) vertexOfCorner[list[i]] = first;
       pointOfVertex.push(point);
-      normals.push(sumX, sumY, sumZ);
+      normals.push(sumX);
+      normals.push(sumY);
+      normals.push(sumZ);
       continue;
     }
     for (let i = start; i < end; i++) {
@@ -185,16 +192,21 @@ function joinCorners({ starts, list }: Corners, facets: Float64Array, angle: num
       }
       // Fans are in the order of their facets: only neighbours are alike.
       let vertex = isFan ? Math.max(first, pointOfVertex.length - 1) : first;
-      for (; vertex < pointOfVertex.length; vertex++)
-        if (normals[3 * vertex] * x + normals[3 * vertex + 1] * y + normals[3 * vertex + 2] * z > 0.9999) break;
+      for (; vertex < pointOfVertex.length; vertex++) if (isAlong(normals.values, 3 * vertex, x, y, z)) break;
       if (vertex === pointOfVertex.length) {
         pointOfVertex.push(point);
-        normals.push(x, y, z);
+        normals.push(x);
+        normals.push(y);
+        normals.push(z);
       }
       vertexOfCorner[list[i]] = vertex;
     }
   }
-  return { pointOfVertex, normals: keptArrays.copyFloats(normals), vertexOfCorner };
+  return { pointOfVertex: pointOfVertex.copyIndices(), normals: normals.copyFloats(keptArrays), vertexOfCorner };
+}
+
+function isAlong(normals: Float64Array, at: number, x: number, y: number, z: number): boolean {
+  return normals[at] * x + normals[at + 1] * y + normals[at + 2] * z > 0.9999;
 }
 
 function raiseNormals(normals: Float64Array, rise: number): void {

@@ -1,5 +1,6 @@
 import { endOfPolyline, VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { NumberList } from "./NumberList.ts";
 import type { LineShape, LineStart, Matrix3x4, Shape } from "./Shape.ts";
 import { cofactorsOf, transformPoints } from "./Shape.ts";
 import { briefArrays } from "./ShortArrays.ts";
@@ -19,6 +20,13 @@ interface Side {
   /** Whether facets that lie in the side belong to the neighbour. */
   readonly dropsOwn: boolean;
 }
+
+// What `cutShape` has made so far.
+const cutTriangles = new NumberList();
+const cutEdges = new NumberList();
+const cutSilhouettes = new NumberList();
+/** The vertices that the triangles use. */
+const usedVertices = new NumberList();
 
 /**
  * The part of a shape that lies in a tile, placed in its coordinates. Cuts have no facets and no edges.
@@ -50,9 +58,7 @@ export function cutShape(
     const out = hem / (Math.hypot(outX, outY, outZ) || 1);
     return cutter.addBeside(vertex, x * down + outX * out, y * down + outY * out, z * down + outZ * out);
   };
-  const cutEdges: number[] = [];
-  const cutTriangles: number[] = [];
-  const cutSilhouettes: number[] = [];
+  for (const list of [cutTriangles, cutEdges, cutSilhouettes]) list.clear();
   let silhouette = 0;
   for (let i = 0; i < triangles.length; i += 3) {
     const firstSilhouette = silhouette;
@@ -61,8 +67,12 @@ export function cutShape(
     const place = cutter.classify(a, b, c);
     if (place === "outside") continue;
     if (place === "inside") {
-      cutTriangles.push(a, b, c);
-      cutEdges.push(edges[i], edges[i + 1], edges[i + 2]);
+      cutTriangles.push(a);
+      cutTriangles.push(b);
+      cutTriangles.push(c);
+      cutEdges.push(edges[i]);
+      cutEdges.push(edges[i + 1]);
+      cutEdges.push(edges[i + 2]);
       for (let pair = 2 * firstSilhouette; pair < 2 * silhouette; pair++) cutSilhouettes.push(silhouettes[pair]);
       continue;
     }
@@ -74,12 +84,16 @@ export function cutShape(
         const [a, b] = [polygon.vertices[corner], polygon.vertices[(corner + 1) % polygon.vertices.length]];
         const along = cutter.getVector(a, b);
         const [c, d] = [hangDown(a, along), hangDown(b, along)];
-        cutTriangles.push(a, c, d, a, d, b);
-        for (let added = 0; added < 6; added++) cutEdges.push(VxtlEdgeVisibility.Hidden);
+        for (const vertex of [a, c, d, a, d, b]) {
+          cutTriangles.push(vertex);
+          cutEdges.push(VxtlEdgeVisibility.Hidden);
+        }
       }
     // From the first corner to all others. Its edges know which one of the triangle they were part of.
     for (let corner = 1; corner + 1 < polygon.vertices.length; corner++) {
-      cutTriangles.push(polygon.vertices[0], polygon.vertices[corner], polygon.vertices[corner + 1]);
+      cutTriangles.push(polygon.vertices[0]);
+      cutTriangles.push(polygon.vertices[corner]);
+      cutTriangles.push(polygon.vertices[corner + 1]);
       const isLast = corner + 2 === polygon.vertices.length;
       const sources = [
         corner === 1 ? polygon.edges[0] : -1,
@@ -92,15 +106,16 @@ export function cutShape(
         if (edge !== VxtlEdgeVisibility.Silhouette) continue;
         let pair = firstSilhouette;
         for (let before = 0; before < source; before++) if (edges[i + before] === VxtlEdgeVisibility.Silhouette) pair++;
-        cutSilhouettes.push(silhouettes[2 * pair], silhouettes[2 * pair + 1]);
+        cutSilhouettes.push(silhouettes[2 * pair]);
+        cutSilhouettes.push(silhouettes[2 * pair + 1]);
       }
     }
   }
   return {
     ...cutter.takeVertices(cutTriangles, normalOfVertex),
     normals: turnedNormals,
-    edges: briefArrays.copyBytes(cutEdges),
-    silhouettes: briefArrays.copyIndices(cutSilhouettes),
+    edges: cutEdges.copyBytes(),
+    silhouettes: cutSilhouettes.copyIndices(),
     // The neighbour shows what lies behind the cut.
     isClosed: shape.isClosed,
   };
@@ -363,26 +378,27 @@ class Cutter {
 
   /** Only the vertices that the triangles use, which get new indices. */
   takeVertices(
-    triangles: readonly number[],
+    triangles: NumberList,
     normalOfVertex: Uint32Array,
   ): Pick<Shape, "points" | "triangles" | "normalOfVertex"> {
     /** One more than the new index of each. */
     const numbers = briefArrays.createIndices(this.pointCount);
-    const used: number[] = [];
+    usedVertices.clear();
     const renumbered = briefArrays.createIndices(triangles.length);
-    for (let i = 0; i < triangles.length; i++) {
-      const vertex = triangles[i];
-      if (numbers[vertex] === 0) numbers[vertex] = used.push(vertex);
+    for (let i = 0; i < renumbered.length; i++) {
+      const vertex = triangles.values[i];
+      if (numbers[vertex] === 0) numbers[vertex] = usedVertices.push(vertex);
       renumbered[i] = numbers[vertex] - 1;
     }
-    const points = briefArrays.createFloats(3 * used.length);
-    const usedNormals = briefArrays.createIndices(used.length);
-    for (let i = 0; i < used.length; i++) {
-      const from = 3 * used[i];
+    const points = briefArrays.createFloats(3 * usedVertices.length);
+    const usedNormals = briefArrays.createIndices(usedVertices.length);
+    for (let i = 0; i < usedNormals.length; i++) {
+      const vertex = usedVertices.values[i];
+      const from = 3 * vertex;
       points[3 * i] = this.points[from];
       points[3 * i + 1] = this.points[from + 1];
       points[3 * i + 2] = this.points[from + 2];
-      usedNormals[i] = normalOfVertex[this.sourceOf(used[i])];
+      usedNormals[i] = normalOfVertex[this.sourceOf(vertex)];
     }
     return { points, triangles: renumbered, normalOfVertex: usedNormals };
   }
