@@ -21,6 +21,9 @@ export const piecesPerBlock = 4;
 /** Levels with more than this share of the triangles of the one before aren't kept. */
 const maxShare = 0.8;
 
+/** With more than this share of them, a surface is so rough that a level is left out after this one. */
+const maxRoughShare = 0.5;
+
 /** One level of detail of a large mesh, in pieces. */
 export interface MeshLevel {
   /** How coarse it is, in metres; 0 for the whole mesh. */
@@ -169,11 +172,13 @@ export function endStage(
     : simplifySurface(surface, nextTolerance);
   const isKept = coarser.triangles.length <= maxShare * surface.triangles.length;
   const isLast = coarser.triangles.length <= 3 * maxLastTriangles || nextTolerance >= size / 32;
+  // As this level is off already, the next one could hardly be off by more, and would be as large.
+  const isRough = coarser.triangles.length > maxRoughShare * surface.triangles.length;
   const next = {
     surface: divideSurface(coarser, !isShifted),
     size,
     tolerance: isKept || isLast ? nextTolerance : undefined,
-    nextTolerance: isLast ? undefined : 2 * nextTolerance,
+    nextTolerance: isLast ? undefined : (isRough ? 4 : 2) * nextTolerance,
     isShifted: !isShifted,
   };
   return { level, next };

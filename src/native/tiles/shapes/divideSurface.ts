@@ -37,18 +37,14 @@ export function divideSurface(
   // Triangles without edges have pieces of their own, the last ones.
   const firstBarePiece = firstBareCorner < triangles.length ? 2 ** depth : 0;
   const starts = new Uint32Array(2 ** depth + firstBarePiece + 1);
-  const pieces = new Uint32Array(triangles.length / 3);
-  for (let i = 0; i < pieces.length; i++) {
-    const piece = pieceOfPoint[triangles[3 * i]] + (3 * i >= firstBareCorner ? firstBarePiece : 0);
-    pieces[i] = piece;
-    starts[piece + 1] += 3;
-  }
+  for (let i = 0; i < triangles.length; i += 3)
+    starts[pieceOfPoint[triangles[i]] + (i >= firstBareCorner ? firstBarePiece : 0) + 1] += 3;
   for (let i = 0; i + 1 < starts.length; i++) starts[i + 1] += starts[i];
   const next = starts.slice();
   const sorted = new Uint32Array(new SharedArrayBuffer(triangles.byteLength));
   const edges = shownEdges && new Uint8Array(new SharedArrayBuffer(triangles.length));
   for (let i = 0; i < triangles.length; i += 3) {
-    const piece = pieces[i / 3];
+    const piece = pieceOfPoint[triangles[i]] + (i >= firstBareCorner ? firstBarePiece : 0);
     const at = next[piece];
     next[piece] = at + 3;
     sorted[at] = numbers[triangles[i]];
@@ -61,7 +57,7 @@ export function divideSurface(
   }
   // Pieces without triangles have no box.
   const filled = starts.filter((start, piece) => start !== starts[piece + 1]);
-  const seams = findSeams(sorted, filled, points.length / 3);
+  const seams = findSeams(sorted, filled, pieceOfPoint.fill(0));
   return { ...surface, points, triangles: sorted, shownEdges: edges, starts: filled, seams };
 }
 
@@ -140,10 +136,9 @@ function sortPoints(points: Float64Array, pieceOfPoint: Uint32Array, pieceCount:
   return { points: sorted, numbers };
 }
 
-function findSeams(triangles: Uint32Array, starts: Uint32Array, pointCount: number): Uint8Array {
-  const seams = new Uint8Array(new SharedArrayBuffer(pointCount));
-  // One more than the first piece that has the point.
-  const pieces = new Uint32Array(pointCount);
+/** @param pieces a zero for each point; used for one more than the first piece that has it */
+function findSeams(triangles: Uint32Array, starts: Uint32Array, pieces: Uint32Array): Uint8Array {
+  const seams = new Uint8Array(new SharedArrayBuffer(pieces.length));
   for (let piece = 0; piece + 1 < starts.length; piece++)
     for (let i = starts[piece]; i < starts[piece + 1]; i++) {
       const point = triangles[i];
