@@ -88,18 +88,29 @@ test("markers that lie over each other become one, which parts again when the vi
   VarnixApp.viewManager.dropDecorator(decorator);
 });
 
-test("a marker lies where each of two views shows it", async () => {
+test.each(["alone", "in a set"])("a marker lies where each of two views shows it: %s", async (kind) => {
   const other = document.createElement("div");
   Object.assign(other.style, { width: "300px", height: "200px", position: "relative" });
   document.body.append(other);
   const second = ScreenViewport.create(other, viewport.view.clone());
   VarnixApp.viewManager.addViewport(second);
   const marker = new Marker(viewport.view.getCenter(), { x: 6, y: 6 });
-  const decorator = { decorate: (context: DecorateContext<ScreenViewport>) => marker.addDecoration(context) };
+  const dots = new Dots();
+  dots.markers.add(marker);
+  const shown = kind === "alone" ? marker : dots;
+  const decorator = { decorate: (context: DecorateContext<ScreenViewport>) => shown.addDecoration(context) };
   VarnixApp.viewManager.addDecorator(decorator);
   const views = [viewport, second];
   const pick = () => views.map((view) => view.target.pickOverlayDecoration(view.worldToView(marker.worldLocation)));
   await vi.waitFor(() => expect(pick()).toMatchObject([{ marker }, { marker }]), { timeout: 20_000 });
+  // One view is drawn again and again, while the mouse is over the other one.
+  for (let i = 0; i < 2; i++) {
+    viewport.target.pickOverlayDecoration({ x: 0, y: 0 });
+    const isDrawn = new Promise((resolve) => second.onRender.addOnce(resolve));
+    second.invalidateDecorations();
+    await isDrawn;
+    expect(pick()).toMatchObject([{ marker }, { marker }]);
+  }
   VarnixApp.viewManager.dropDecorator(decorator);
   VarnixApp.viewManager.dropViewport(second);
   other.remove();

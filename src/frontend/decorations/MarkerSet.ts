@@ -56,6 +56,8 @@ export abstract class MarkerSet<T extends Marker> {
       this.knownMarkers = [...this.markers];
       this.shown = this.findClusters(viewport).flatMap((cluster) => this.getMarkers(cluster, viewport));
     }
+    // Another view may have moved them since, when the mouse was over it.
+    else for (const marker of this.shown) marker.setPosition(viewport);
     for (const marker of this.shown) marker.addMarker(context);
   }
 
