@@ -49,9 +49,17 @@ export async function fetchAddressLocation({ label, data }: AddressSuggestion): 
 export function getSearchViewRect(viewport: Viewport | undefined): MapCartoRectangle {
   if (!viewport) return MapCartoRectangle.createMaximum();
   try {
-    const { low, high } = viewport.getFrustum().toRange();
-    const [first, last] = [low, high].map((corner) => viewport.varnix.spatialToCartographicFromEcef(corner));
-    return MapCartoRectangle.fromRadians(first.longitude, first.latitude, last.longitude, last.latitude);
+    // All corners: models and views may be turned against north.
+    const { points } = viewport.getFrustum();
+    const places = points.map((corner) => viewport.varnix.spatialToCartographicFromEcef(corner));
+    const longitudes = places.map(({ longitude }) => longitude);
+    const latitudes = places.map(({ latitude }) => latitude);
+    return MapCartoRectangle.fromRadians(
+      Math.min(...longitudes),
+      Math.min(...latitudes),
+      Math.max(...longitudes),
+      Math.max(...latitudes),
+    );
   } catch {
     return MapCartoRectangle.createMaximum();
   }

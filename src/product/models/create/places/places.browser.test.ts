@@ -1,8 +1,15 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import type { HostBridge } from "#common/host/HostBridge.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
-import { fetchAddressLocation, fetchAddressSuggestions } from "./addressSearch.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { fetchAddressLocation, fetchAddressSuggestions, getSearchViewRect } from "./addressSearch.ts";
 import { createCuratedImagery } from "./createCuratedImagery.ts";
 
 /** What the service was asked, with the token that it got. */
@@ -83,3 +90,27 @@ test("an address has a place, and what a map shows of it when the service knows 
     "Bearer user api.example/curated-content/google/places/a%2Fb location,viewport",
   ]);
 });
+
+test.each([0, 70, 130, 250])(
+  "addresses are looked for where the view is, in a model turned by %d degrees",
+  (degrees) => {
+    const origin = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14 });
+    const ecefLocation = EcefLocation.createFromCartographicOrigin(origin, undefined, Angle.createDegrees(degrees));
+    const extents = { x: 1000, y: 500, z: 20 };
+    const model = BlankConnection.create({
+      name: "test",
+      ecefLocation: ecefLocation.toJSON(),
+      projectExtents: [{ x: 0, y: 0, z: 0 }, extents],
+    });
+    const view = SpatialViewState.createBlank(model, { x: 0, y: 0, z: 0 }, extents);
+    const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 400, 200) });
+    const { west, south, east, north } = getSearchViewRect(viewport);
+    for (let i = 0; i < 100; i++) {
+      const point = viewport.npcToWorld({ x: (i % 10) / 9, y: Math.floor(i / 10) / 9, z: 0.5 });
+      const { longitude, latitude } = model.spatialToCartographicFromEcef(point);
+      const isInside = longitude >= west && longitude <= east && latitude >= south && latitude <= north;
+      expect(isInside, `point ${i}`).toBe(true);
+    }
+    viewport.dispose();
+  },
+);
