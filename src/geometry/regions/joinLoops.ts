@@ -19,7 +19,7 @@ import type { AnyRegion } from "./uniteRegions.ts";
 const largestCoordinate = 1e16;
 
 /** Many files round coordinates to a thousandth of a millimetre: edges on each other may be a few of these apart. */
-export const largestJoinTolerance = 1e-5;
+export const joinTolerance = 1e-5;
 
 /**
  * Returns the outlines of what a region covers when its loops run along each other or cross, or its parts may overlap: a door
@@ -28,39 +28,37 @@ export const largestJoinTolerance = 1e-5;
  */
 export function joinLoops(region: AnyRegion, localToWorld: Transform = Transform.createIdentity()): AnyRegion {
   const { low, high } = region.range();
-  const size = low.distance(high);
   const isCloseBy = [low, high].every(({ x, y, z }) => Math.abs(x) + Math.abs(y) + Math.abs(z) < largestCoordinate);
   const worldToLocal = localToWorld.inverse();
-  if (!isCloseBy || !(size > 0) || !worldToLocal) return region;
-  const tolerance = largestJoinTolerance * Math.min(size, 1);
+  if (!isCloseBy || !worldToLocal) return region;
   const mayOverlap = region instanceof UnionRegion && region.children.length > 1;
-  if (!mayOverlap && !doEdgesMeet(region, worldToLocal, tolerance)) return region;
-  const joined = uniteLoops(region.cloneTransformed(worldToLocal), tolerance);
+  if (!mayOverlap && !doEdgesMeet(region, worldToLocal)) return region;
+  const joined = uniteLoops(region.cloneTransformed(worldToLocal));
   return joined?.tryTransformInPlace(localToWorld) ? joined : region;
 }
 
-function uniteLoops(region: GeometryQuery | undefined, tolerance: number): AnyRegion | undefined {
+function uniteLoops(region: GeometryQuery | undefined): AnyRegion | undefined {
   if (!region) return undefined;
   const context = new RegionBooleanContext(RegionGroupOpType.Union, RegionGroupOpType.Union);
   for (const member of region instanceof UnionRegion ? region.children : [region]) context.groupA.addMember(member);
-  context.annotateAndMergeCurvesInGraph(tolerance);
+  context.annotateAndMergeCurvesInGraph(joinTolerance);
   const joined = extractRegions(context.graph, context.runClassificationSweep(RegionBinaryOpType.Union));
   if (joined) consolidateAdjacentPrimitives(joined, { consolidateLoopSeam: true });
   return joined;
 }
 
-function doEdgesMeet(region: AnyRegion, worldToLocal: Transform, tolerance: number): boolean {
+function doEdgesMeet(region: AnyRegion, worldToLocal: Transform): boolean {
   const edges = new LoopEdges();
   /** Splines and the like, for each loop that has any. */
   const others: BoxedCurve[][] = [];
   for (const loop of listLoops(region)) {
     const own = loop.children.filter((curve) => !addCurve(edges, curve, worldToLocal));
     edges.closeLoop();
-    if (own.length > 0) others.push(own.map((curve) => boxCurve(curve, tolerance)));
+    if (own.length > 0) others.push(own.map(boxCurve));
   }
   return (
-    edges.doAnyMeet(tolerance) ||
-    others.some((curves) => others.some((peers) => curves !== peers && doTouch(curves, peers, tolerance)))
+    edges.doAnyMeet(joinTolerance) ||
+    others.some((curves) => others.some((peers) => curves !== peers && doTouch(curves, peers)))
   );
 }
 
@@ -101,17 +99,17 @@ interface BoxedCurve {
   readonly box: Range3d;
 }
 
-function boxCurve(curve: CurvePrimitive, tolerance: number): BoxedCurve {
+function boxCurve(curve: CurvePrimitive): BoxedCurve {
   const box = curve.range();
-  box.expandInPlace(tolerance);
+  box.expandInPlace(joinTolerance);
   return { curve, start: curve.startPoint(), box };
 }
 
 /** Whether a curve begins on a curve of another loop, as where the two begin to run along each other. */
-function doTouch(curves: readonly BoxedCurve[], others: readonly BoxedCurve[], tolerance: number): boolean {
+function doTouch(curves: readonly BoxedCurve[], others: readonly BoxedCurve[]): boolean {
   return curves.some(({ start }) =>
     others.some(
-      ({ curve, box }) => box.containsPoint(start) && (curve.closestPoint(start)?.a ?? Infinity) <= tolerance,
+      ({ curve, box }) => box.containsPoint(start) && (curve.closestPoint(start)?.a ?? Infinity) <= joinTolerance,
     ),
   );
 }

@@ -1,5 +1,8 @@
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import { uncrossFacet } from "#geometry/mesh/uncrossFacet.ts";
+import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 
 /** A length, an area or a volume, with its middle. */
 export interface Mass {
@@ -30,10 +33,18 @@ export function sumAreas(mesh: IndexedPolyface): Mass | undefined {
     let normalX = 0;
     let normalY = 0;
     let normalZ = 0;
+    let sum = 0;
+    let sumX = 0;
+    let sumY = 0;
+    let sumZ = 0;
+    let isFolded = false;
     // First the normal of the facet: triangles in a hollow corner count against it.
     for (let pass = 0; pass < 2; pass++) {
       const length = Math.sqrt(normalX * normalX + normalY * normalY + normalZ * normalZ);
-      if (pass > 0 && length === 0) break;
+      if (pass > 0 && length === 0) {
+        isFolded = true;
+        break;
+      }
       for (let corner = begin + 2; corner < end; corner++) {
         const b = 3 * pointIndex[corner - 1];
         const c = 3 * pointIndex[corner];
@@ -53,12 +64,33 @@ export function sumAreas(mesh: IndexedPolyface): Mass | undefined {
           continue;
         }
         const doubleArea = (crossX * normalX + crossY * normalY + crossZ * normalZ) / length;
-        amount += doubleArea;
-        x += doubleArea * (3 * ax + ux + vx);
-        y += doubleArea * (3 * ay + uy + vy);
-        z += doubleArea * (3 * az + uz + vz);
+        if (doubleArea < 0) isFolded = true;
+        sum += doubleArea;
+        sumX += doubleArea * (3 * ax + ux + vx);
+        sumY += doubleArea * (3 * ay + uy + vy);
+        sumZ += doubleArea * (3 * az + uz + vz);
       }
     }
+    const polygons =
+      isFolded &&
+      uncrossFacet(
+        xyz,
+        Array.from({ length: end - begin }, (_, i) => pointIndex[begin + i]),
+      );
+    if (polygons) {
+      [sum, sumX, sumY, sumZ] = [0, 0, 0, 0];
+      for (const polygon of polygons) {
+        const { origin, a: area = 0 } = PolygonOps.centroidAreaNormal(polygon) ?? Ray3d.createZero();
+        sum += 2 * area;
+        sumX += 6 * area * (origin.x - x0);
+        sumY += 6 * area * (origin.y - y0);
+        sumZ += 6 * area * (origin.z - z0);
+      }
+    }
+    amount += sum;
+    x += sumX;
+    y += sumY;
+    z += sumZ;
   }
   if (!(amount > 0)) return undefined;
   const scale = 1 / (3 * amount);

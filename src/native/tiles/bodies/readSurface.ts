@@ -1,4 +1,4 @@
-import { computeNormal, triangulateFacet } from "#native/tiles/shapes/meshShapes.ts";
+import { computeNormal, triangulateFacet, uncrossFacets } from "#native/tiles/shapes/meshShapes.ts";
 import { keptArrays } from "#native/tiles/shapes/ShortArrays.ts";
 import { createSurface, type Surface } from "#native/tiles/shapes/Surface.ts";
 
@@ -38,6 +38,10 @@ export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>
     const facet = Array.from({ length: end - first }, (_, i) => Number(pointIndex[first + i]));
     const corners = facet.map((index) => Math.abs(index) - 1);
     const parts = triangulateFacet(points, corners, computeNormal(points, corners));
+    if (!parts) {
+      const uncrossed = uncrossFacets(points, pointIndex);
+      return readSurface(uncrossed.points, uncrossed.pointIndex);
+    }
     for (let i = 0; i < parts.length; i++) {
       const [from, to] = [parts[i], parts[i % 3 === 2 ? i - 2 : i + 1]];
       triangles[count] = corners[from];
@@ -69,7 +73,7 @@ function readPlainTriangles(points: Float64Array, pointIndex: ArrayLike<unknown>
   return triangles;
 }
 
-/** Returns how many triangles there are at most: some facets cross themselves. */
+/** Returns how many triangles there are at most. */
 function countTriangles(pointIndex: ArrayLike<unknown>): number {
   let count = 0;
   let start = 0;

@@ -2,6 +2,7 @@ import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
+import { uncrossFacet } from "#geometry/mesh/uncrossFacet.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
 import { createSurfaceShape, getSmoothAngle } from "./createSurfaceShape.ts";
 import { ShapeParts } from "./prismShapes.ts";
@@ -75,7 +76,11 @@ export function createMeshShape(
       seenEdges.add(edge);
       return VxtlEdgeVisibility.Visible;
     };
-    const triangles = facet.length === 3 ? [0, 1, 2] : triangulateFacet(points, corners, flatNormal);
+    const triangles = triangulateFacet(points, corners, flatNormal) ?? (auxData && createFan(corners));
+    if (!triangles) {
+      const uncrossed = uncrossFacets(points, pointIndex, normalIndex);
+      return createMeshShape(uncrossed.points, uncrossed.pointIndex, normals, uncrossed.normalIndex);
+    }
     for (let i = 0; i < triangles.length; i += 3) {
       const [a, b, c] = [triangles[i], triangles[i + 1], triangles[i + 2]];
       parts.addTriangle(indices[a], indices[b], indices[c], codeOf(a, b), codeOf(b, c), codeOf(c, a));
@@ -119,22 +124,82 @@ export function computeNormal(points: Float64Array, corners: readonly number[]):
   return [normal[0] / length, normal[1] / length, normal[2] / length];
 }
 
-/**
- * Returns three corners for each triangle, as indices into `corners`. A facet that crosses itself is fanned from its first
- * corner.
- */
+/** Returns three corners for each triangle, as indices into `corners`; `undefined` for a facet that crosses itself. */
 export function triangulateFacet(
   points: Float64Array,
   corners: readonly number[],
   normal: readonly [number, number, number],
-): ArrayLike<number> {
+): ArrayLike<number> | undefined {
+  if (corners.length === 3) return triangle;
   const [x, y, z] = normal.map(Math.abs);
   const largest = x > y && x > z ? 0 : y > z ? 1 : 2;
   const [u, v] = [(largest + 1) % 3, (largest + 2) % 3];
   const flat = corners.flatMap((corner) => [points[3 * corner + u], points[3 * corner + v]]);
   const triangles = triangulateLoops(flat);
-  if (triangles && triangles.length > 0) return normal[largest] > 0 ? triangles : triangles.toReversed();
+  if (triangles?.length === 0) return createFan(corners);
+  return normal[largest] > 0 ? triangles : triangles?.toReversed();
+}
+
+const triangle = [0, 1, 2];
+
+/** Returns triangles between the first corner and all others, as `triangulateFacet` does. */
+export function createFan(corners: readonly number[]): number[] {
   return corners.slice(2).flatMap((_, i) => [0, i + 1, i + 2]);
+}
+
+interface FacetLists {
+  readonly points: Float64Array;
+  readonly pointIndex: readonly number[];
+  readonly normalIndex: readonly number[] | undefined;
+}
+
+/** Replaces facets that cross themselves by triangles that cover what they enclose. The lists are those of `createMeshShape`. */
+export function uncrossFacets(
+  points: Float64Array,
+  pointIndex: ArrayLike<unknown>,
+  normalIndex?: ArrayLike<unknown>,
+): FacetLists {
+  const added: number[] = [];
+  const newIndex: number[] = [];
+  const newNormals: number[] = [];
+  const addFacet = (facet: readonly number[], getNormal: (corner: number) => unknown) => {
+    for (const [corner, index] of facet.entries()) {
+      newIndex.push(index);
+      newNormals.push(Number(getNormal(corner)));
+    }
+    newIndex.push(0);
+    newNormals.push(0);
+  };
+  let start = 0;
+  for (let end = 0; end <= pointIndex.length; end++) {
+    if (end < pointIndex.length && pointIndex[end] !== 0) continue;
+    const first = start;
+    start = end + 1;
+    const facet = Array.from({ length: end - first }, (_, i) => Number(pointIndex[first + i]));
+    const corners = facet.map((index) => Math.abs(index) - 1);
+    if (facet.length < 4 || triangulateFacet(points, corners, computeNormal(points, corners))) {
+      addFacet(facet, (corner) => normalIndex?.[first + corner]);
+      continue;
+    }
+    const polygons = uncrossFacet(points, corners)?.map((polygon) => polygon.flatMap((point) => point.toArray()));
+    for (const own of polygons ?? [corners.flatMap((corner) => [...points.subarray(3 * corner, 3 * corner + 3)])]) {
+      const ownCorners = Array.from({ length: own.length / 3 }, (_, i) => i);
+      const offset = (points.length + added.length) / 3 + 1;
+      added.push(...own);
+      const place = Float64Array.from(own);
+      const triangles = triangulateFacet(place, ownCorners, computeNormal(place, ownCorners)) ?? createFan(ownCorners);
+      for (let i = 0; i < triangles.length; i += 3) {
+        const [a, b, c] = [triangles[i], triangles[i + 1], triangles[i + 2]];
+        const codeOf = (from: number, to: number) =>
+          to === (from + 1) % ownCorners.length ? offset + from : -(offset + from);
+        addFacet([codeOf(a, b), codeOf(b, c), codeOf(c, a)], () => normalIndex?.[first]);
+      }
+    }
+  }
+  const all = new Float64Array(points.length + added.length);
+  all.set(points);
+  all.set(added, points.length);
+  return { points: all, pointIndex: newIndex, normalIndex: normalIndex && newNormals };
 }
 
 /** The same shape with fewer triangles, off by at most the tolerance. */
