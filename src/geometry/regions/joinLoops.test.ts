@@ -49,7 +49,7 @@ test.each<[string, AnyRegion, { area: number; length: number; edges: number }]>(
   ],
   ["a window", ParityRegion.createLoops([square(0, 4), square(1, 2)]), { area: 15, length: 20, edges: 8 }],
   ["an area inside another one", union(square(0, 4), square(1, 2)), { area: 16, length: 16, edges: 4 }],
-  ["areas side by side", union(square(0, 2), polygon("2,0 5,0 5,2 2,2")), { area: 10, length: 14, edges: 4 }],
+  ["areas side by side", union(polygon("2,0 5,0 5,2 2,2"), square(0, 2)), { area: 10, length: 14, edges: 4 }],
   [
     "circles that cross",
     union(...[0, 1].map((x) => Loop.create(Arc3d.createXY(at(x, 0), 1)))),
