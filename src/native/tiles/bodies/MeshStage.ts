@@ -7,7 +7,6 @@ import {
   measureSize,
   type Surface,
   simplifySurface,
-  takeUsedPoints,
 } from "#native/tiles/shapes/Surface.ts";
 import { thinOutParts } from "#native/tiles/shapes/thinOutParts.ts";
 import { packSurface } from "./packedSurfaces.ts";
@@ -59,12 +58,10 @@ export interface StageShare {
 export function beginStages(whole: Surface): MeshStage {
   const { points, triangles } = whole;
   const size = measureSize(points);
-  // Where each facet had points of its own, most are no longer used since they were joined.
-  const surface = points.length > triangles.length ? { ...whole, ...takeUsedPoints(points, triangles) } : whole;
   // Tiles that need a finer level are small enough to show the whole mesh. Large meshes have one level less, as each takes long.
   const isLarge = triangles.length > 3 * maxTrianglesAtOnce;
   const nextTolerance = isLarge ? 2 ** Math.round(Math.log2(size / 2000)) : size / 4000;
-  return { surface: divideSurface(surface), size, tolerance: 0, nextTolerance, isShifted: false };
+  return { surface: divideSurface(whole), size, tolerance: 0, nextTolerance, isShifted: false };
 }
 
 /** Drafts have at most one of this many triangles. */
@@ -192,7 +189,7 @@ function joinShares(surface: DividedSurface, shares: readonly StageShare[], tole
     at += share.triangles.length;
   }
   const deviation = Math.max(...shares.map((share) => share.deviation)) + (surface.deviation ?? 0);
-  const joined = { ...takeUsedPoints(surface.points, triangles), isClosed: surface.isClosed, deviation };
+  const joined = { points: surface.points, triangles, isClosed: surface.isClosed, deviation };
   const thinned = thinOutParts(joined, tolerance);
   if (!thinned) return joined;
   // The others aren't as coarse as what represents thin parts.

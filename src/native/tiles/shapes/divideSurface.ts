@@ -21,7 +21,7 @@ export interface SurfacePiece extends Surface {
 
 /**
  * Sorts a surface into pieces, so that a part of it can be read without the rest. A triangle belongs to the piece of its
- * first point.
+ * first point. Points that no triangle has are left out.
  * @param isShifted cuts elsewhere, so that what lay beside a cut before lies within a piece now
  * @param wholeLength the length of `triangles` in the surface that this one represents: it gets as many pieces
  */
@@ -32,7 +32,7 @@ export function divideSurface(
 ): DividedSurface {
   const { triangles, shownEdges, firstBareCorner = triangles.length } = surface;
   const depth = Math.max(0, Math.ceil(Math.log2(wholeLength / 3 / pieceSize)));
-  const pieceOfPoint = assignPieces(surface.points, chooseCuts(surface, depth, isShifted), depth);
+  const pieceOfPoint = assignPieces(surface, chooseCuts(surface, depth, isShifted), depth);
   const { points, numbers } = sortPoints(surface.points, pieceOfPoint, 2 ** depth);
   // Triangles without edges have pieces of their own, the last ones.
   const firstBarePiece = firstBareCorner < triangles.length ? 2 ** depth : 0;
@@ -57,7 +57,7 @@ export function divideSurface(
   }
   // Pieces without triangles have no box.
   const filled = starts.filter((start, piece) => start !== starts[piece + 1]);
-  const seams = findSeams(sorted, filled, pieceOfPoint.fill(0));
+  const seams = findSeams(sorted, filled, pieceOfPoint.subarray(0, points.length / 3).fill(0));
   return { ...surface, points, triangles: sorted, shownEdges: edges, starts: filled, seams };
 }
 
@@ -109,9 +109,12 @@ function chooseCuts({ points, triangles }: Surface, depth: number, isShifted: bo
   return { axes, values };
 }
 
-function assignPieces(points: Float64Array, { axes, values }: Cuts, depth: number): Uint32Array {
-  const pieces = new Uint32Array(points.length / 3);
+/** The piece of each point; for those that aren't used the number of pieces. */
+function assignPieces({ points, triangles }: Surface, { axes, values }: Cuts, depth: number): Uint32Array {
+  const pieces = new Uint32Array(points.length / 3).fill(2 ** depth);
+  for (let i = 0; i < triangles.length; i++) pieces[triangles[i]] = 0;
   for (let i = 0; i < pieces.length; i++) {
+    if (pieces[i] !== 0) continue;
     let node = 1;
     for (let level = 0; level < depth; level++) node = 2 * node + (points[3 * i + axes[node]] < values[node] ? 0 : 1);
     pieces[i] = node - 2 ** depth;
@@ -119,14 +122,15 @@ function assignPieces(points: Float64Array, { axes, values }: Cuts, depth: numbe
   return pieces;
 }
 
-/** Sorts points by their pieces: what is read together then lies together. `numbers` says where each is now. */
+/** Sorts the used points by their pieces: what is read together then lies together. `numbers` says where each is now. */
 function sortPoints(points: Float64Array, pieceOfPoint: Uint32Array, pieceCount: number) {
-  const next = new Uint32Array(pieceCount + 1);
+  const next = new Uint32Array(pieceCount + 2);
   for (let i = 0; i < pieceOfPoint.length; i++) next[pieceOfPoint[i] + 1]++;
   for (let i = 0; i < pieceCount; i++) next[i + 1] += next[i];
   const numbers = new Uint32Array(pieceOfPoint.length);
-  const sorted = new Float64Array(new SharedArrayBuffer(points.byteLength));
+  const sorted = new Float64Array(new SharedArrayBuffer(24 * next[pieceCount]));
   for (let i = 0; i < numbers.length; i++) {
+    if (pieceOfPoint[i] === pieceCount) continue;
     const number = next[pieceOfPoint[i]]++;
     numbers[i] = number;
     sorted[3 * number] = points[3 * i];
