@@ -27,7 +27,7 @@ export class TokenStore {
   get adapter(): AdapterConstructor {
     const { db } = this;
     const read = (kind: string, column: "id" | "uid", value: string): AdapterPayload | undefined => {
-      const sql = `SELECT payload FROM tokens WHERE kind=? AND ${column}=? AND (expires IS NULL OR expires>?)`;
+      const sql = `SELECT payload FROM tokens WHERE kind=? AND ${column}=? AND expires>?`;
       const row = db.readRow(sql, kind, value, now());
       return row && JSON.parse(String(row[0]));
     };
@@ -40,7 +40,7 @@ export class TokenStore {
 
       async upsert(id: string, { jti: _, ...payload }: AdapterPayload, expiresIn: number): Promise<void> {
         const { grantId = null, uid = null } = payload;
-        const expires = expiresIn ? now() + expiresIn : null;
+        const expires = now() + expiresIn;
         const sql = "INSERT OR REPLACE INTO tokens(kind,id,payload,expires,grantId,uid) VALUES(?,?,?,?,?,?)";
         db.write("can't keep a token", sql, this.kind, hash(id), JSON.stringify(payload), expires, grantId, uid);
       }

@@ -71,6 +71,8 @@ test("a project is made from a template, changed and deleted", async () => {
 
   await projects.deleteDaxel(id);
   await expect(projects.getDaxel(id)).rejects.toMatchObject({ errorBody: { code: "DaxelNotFound" } });
+  for (const table of ["rights", "daxelDetails"])
+    expect(services.db.readRows(`SELECT * FROM ${table} WHERE daxelId=?`, id), table).toEqual([]);
 });
 
 test("refuses what is taken, and names the field", async () => {
@@ -118,6 +120,8 @@ test("a part that fails doesn't keep the others, and a stopped provision ends", 
     },
     { timeout: 60_000, interval: 200 },
   );
+  await provisioning.terminateProvision(second);
+  expect((await provisioning.provisionStatus(second)).state).toBe("Terminated");
   expect(failed.copyStatuses).toEqual([
     { copyConfigurationId: "a", status: "Failed", reasonPhrase: "No answer" },
     { copyConfigurationId: "b", status: "Succeeded" },

@@ -1,4 +1,4 @@
-import { createHash } from "node:crypto";
+import { createHash, createHmac } from "node:crypto";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
@@ -17,6 +17,7 @@ import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 import { HttpBlobService } from "#backend/workspace/cloud/HttpBlobService.ts";
 import { constructSettingsSchemas } from "#backend/workspace/SettingsSchemasImpl.ts";
 import { take } from "#clients/models/EntityListIterator.ts";
+import { OrderByOperator } from "#clients/models/VarnixsApiUrlFormatter.ts";
 import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
 import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
 import { createSend } from "#clients/request/createSend.ts";
@@ -124,6 +125,8 @@ test("long lists come page by page", async () => {
     pages.push((await api.searchDaxels({ filter: { searchText: "road" }, skip })).daxels);
   expect(pages.map((page) => page.length)).toEqual([100, 100, 50]);
   expect(pages[0][1].displayName).toBe("Road 2");
+  const all = await api.queryCorvaneApi<{ _links: object }>("/daxels?$search=road&$top=250");
+  expect(all._links).toEqual({});
 });
 
 test("people find their favourites and what they had open again", async () => {
@@ -264,8 +267,10 @@ describe("the hub", () => {
     for (const name of ["changesets", "copies"]) writeFileSync(join(modelFolder, name, written.id), "rubbish");
     const half = { ...varnixProperties, name: "Half a fork" };
     await expect(createClients().hub.varnixs.fork({ varnixProperties: half })).rejects.toThrow();
-    const names = (await hub.queryVarnixs({ daxelId: sampleDaxelId })).map(({ name }) => name);
-    expect([names.includes("Fork with history"), names.includes("Half a fork")]).toEqual([true, false]);
+    const latestFirst = { property: "lastChangedDateTime", operator: OrderByOperator.Descending };
+    const urlParams = { daxelId: sampleDaxelId, $top: 1, $orderBy: latestFirst };
+    const latest = await take(createClients().hub.varnixs.getRepresentationList({ urlParams }), 2);
+    expect(latest.map(({ name }) => name)).toEqual(["Fork with history", "Without locks"]);
     await hub.returnChangeset({ varnixId, changeset });
     // Nothing stays of what was sent.
     await vi.waitUntil(() => readdirSync(join(services.folder, "services", "requests")).length === 0);
@@ -382,20 +387,60 @@ test("the marketplace offers what lies in its folder, and no deprecated version 
   expect((await read("/inspections/versions/latest")).version.version).toBe("1.9.0");
 });
 
-test("nobody else on the machine signs in as its user", async () => {
-  const { issuer, clientId, redirectUris } = getLocalServiceAddresses(services.origin);
-  const query = new URLSearchParams({
-    client_id: clientId,
-    redirect_uri: redirectUris[0].replace("127.0.0.1", "127.0.0.1:1"),
-    response_type: "code",
-    scope: "openid",
-    code_challenge: "a".repeat(43),
-    code_challenge_method: "S256",
-    host_proof: "guessed",
+describe("the sign-in", () => {
+  const verifier = "v".repeat(43);
+  const challenge = createHash("sha256").update(verifier).digest("base64url");
+  const getAddresses = () => {
+    const { issuer, clientId, redirectUris } = getLocalServiceAddresses(services.origin);
+    const redirectUri = redirectUris[0].replace("127.0.0.1", new URL(services.origin).host);
+    return { issuer, clientId, redirectUri };
+  };
+  const open = async (browser: PersonalBrowser, hostProof: string) => {
+    const { issuer, clientId, redirectUri } = getAddresses();
+    const query = new URLSearchParams({
+      client_id: clientId,
+      redirect_uri: redirectUri,
+      response_type: "code",
+      scope: "openid offline_access",
+      prompt: "consent",
+      code_challenge: challenge,
+      code_challenge_method: "S256",
+      host_proof: hostProof,
+    });
+    return browser.open(`${issuer}/auth?${query}`);
+  };
+
+  test("lets nobody else on the machine in as its user", async () => {
+    const browser = new PersonalBrowser();
+    expect(await open(browser, "guessed")).toBe(400);
+    expect(browser.html).toContain("Not signed in");
   });
-  const browser = new PersonalBrowser();
-  expect(await browser.open(`${issuer}/auth?${query}`)).toBe(400);
-  expect(browser.html).toContain("Not signed in");
+
+  test("takes its own form only, and a code once, but a refresh token as often as profiles need it", async () => {
+    const { issuer, clientId, redirectUri } = getAddresses();
+    const note = "INSERT OR REPLACE INTO state(name,value) VALUES(?,'/aside')";
+    services.db.write("can't note", note, damagedRecords);
+    const browser = new PersonalBrowser();
+    expect(await open(browser, createHmac("sha256", "key").update(challenge).digest("base64url"))).toBe(200);
+    expect(browser.html).toContain("/aside");
+    const { url, html } = browser;
+    const forged = new URLSearchParams({ user: "local-user", key: "guessed" });
+    expect(await browser.open(url, { method: "POST", body: forged })).toBe(403);
+    Object.assign(browser, { url, html });
+    await browser.click("Local User");
+    expect(services.db.readRow("SELECT value FROM state WHERE name=?", damagedRecords)).toBeUndefined();
+    const askForToken = async (fields: Record<string, string>) => {
+      const body = new URLSearchParams({ client_id: clientId, ...fields });
+      const response = await fetch(`${issuer}/token`, { method: "POST", body });
+      return [response.status, ((await response.json()) as { refresh_token?: string }).refresh_token];
+    };
+    const code = new URL(browser.url).searchParams.get("code") ?? "";
+    const exchange = { grant_type: "authorization_code", code, redirect_uri: redirectUri, code_verifier: verifier };
+    const [, refreshToken] = await askForToken(exchange);
+    const refresh = { grant_type: "refresh_token", refresh_token: String(refreshToken) };
+    for (let i = 0; i < 2; i++) expect(await askForToken(refresh)).toEqual([200, refreshToken]);
+    expect((await askForToken(exchange))[0]).toBe(400);
+  });
 });
 
 test("damaged records are set aside, and begin anew with a note of where they are", () => {

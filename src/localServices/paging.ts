@@ -47,7 +47,6 @@ export function listRecords<T extends object>(
 
 function getNextAddress(address: URL, top: number, skip: number): string {
   const next = new URL(address);
-  for (const name of [...next.searchParams.keys()]) if (/^\$(top|skip)$/i.test(name)) next.searchParams.delete(name);
   next.searchParams.set("$top", String(top));
   next.searchParams.set("$skip", String(skip));
   return next.href;

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
+import { Query } from "./createRequestListener.ts";
 import { type Right, Rights } from "./Rights.ts";
+import { SignedAddresses } from "./SignedAddresses.ts";
 import { globalTemplates } from "./templates.ts";
 import { ServicesUnderTest } from "./testing/ServicesUnderTest.ts";
 
@@ -89,4 +91,32 @@ test("who may not see a project's models finds none, and gets none by other ways
   ];
   for (const [request, status, body] of requests)
     expect([request, (await ask("guest", request, body))[0]]).toEqual([request, status]);
+});
+
+test("an address gives access to what it was made for, and for a while", () => {
+  const addresses = new SignedAddresses("secret");
+  const isGood = (path: string, permission: "r" | "w", seconds?: number) => {
+    try {
+      addresses.verify(path, permission, new Query(new URLSearchParams(addresses.sign("/a", "r", seconds))));
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  expect([isGood("/a", "r"), isGood("/b", "r"), isGood("/a", "w"), isGood("/a", "r", -1)]).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
+});
+
+test("who may only read a container writes nothing to it", async () => {
+  const [, read] = await ask("reader", `POST /containers/${containerId}/token`, { accessLevel: "read" });
+  const { token } = read as { token: string };
+  const requests = ["PUT blocks/a", "PUT a.json", "DELETE blocks/a"].map((request) =>
+    request.replace(" ", ` /blobs/${containerId}/`),
+  );
+  for (const request of requests)
+    expect([request, (await ask("reader", `${request}?${token}`, {}))[0]]).toEqual([request, 403]);
 });

@@ -87,7 +87,7 @@ export class OperationsBase {
       const message = originalError instanceof Error ? originalError.message : String(originalError);
       throw new VarnixsErrorImpl({ code: VarnixsErrorCode.Unrecognized, message, originalError });
     });
-    const answer: unknown = response.status === 204 ? {} : await response.json().catch(() => undefined);
+    const answer: unknown = await response.json().catch(() => undefined);
     if (!response.ok) throw toVarnixsError(response, answer);
     if (isRecord(answer)) return answer;
     throw new VarnixsErrorImpl({

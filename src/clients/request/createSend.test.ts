@@ -1,12 +1,13 @@
 import { once } from "node:events";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { createSend } from "./createSend.ts";
 
 const fetched = vi.fn<typeof fetch>();
 const noWait = { maxRetries: 3, shouldRetry: () => true, getSleepDurationInMs: () => 0 };
+const silence = new DOMException("No answer", "TimeoutError");
 const addresses = { ...getLocalServiceAddresses("http://127.0.0.1:1"), marketplace: "https://apps.test/market" };
 const send = createSend({ addresses, getAccessToken: async () => "Bearer secret" });
 
@@ -36,6 +37,7 @@ test.each([
   ["POST", [503], 503],
   ["POST", [429, 200], 200],
   ["POST", [new TypeError("fetch failed")], "fetch failed"],
+  ["GET", [silence, silence], "No answer"],
 ] as const)("a %s with the answers %j ends with %j", async (method, answers, end) => {
   for (const answer of answers)
     if (typeof answer === "number") fetched.mockResolvedValueOnce(new Response(null, { status: answer }));
@@ -56,6 +58,25 @@ test("a request whose token is refused is sent once more with another one", asyn
   const { status } = await createSend({ addresses, getAccessToken })("api", "/varnixs", { method: "POST", body: "{}" });
   const tokens = fetched.mock.calls.map(([, init]) => new Headers(init?.headers).get("authorization"));
   expect([status, tokens]).toEqual([401, ["Bearer old", "Bearer new"]]);
+  // There is no other one in these cases.
+  for (const accessToken of ["Bearer own", undefined]) {
+    fetched.mockClear();
+    await createSend({ addresses, getAccessToken: async () => "Bearer old" })("api", "/varnixs", { accessToken });
+    expect(fetched).toHaveBeenCalledOnce();
+  }
+});
+
+test("a service that wants to be left alone is, unless people would wait too long", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  for (const seconds of ["3", "31"])
+    fetched.mockResolvedValueOnce(new Response(null, { status: 429, headers: { "retry-after": seconds } }));
+  const onEnd = vi.fn<(response: Response) => void>();
+  void send("api", "/varnixs", { retryPolicy: noWait }).then(onEnd);
+  await vi.advanceTimersByTimeAsync(2999);
+  expect(fetched).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(onEnd).toHaveBeenCalledWith(expect.objectContaining({ status: 429 }));
 });
 
 test("a request follows a service to another one, and takes the token only to a known one", async () => {
@@ -85,4 +106,14 @@ test("a request follows a service to another one, and takes the token only to a 
     ["POST", "Bearer secret"],
     ["POST", undefined],
   ]);
+});
+
+test("services that send a request to and fro don't keep it", async () => {
+  fetched.mockImplementation(async (url) => {
+    const isFirst = String(url).startsWith(addresses.api);
+    const response = new Response(null, { status: fetched.mock.calls.length < 9 ? 401 : 200 });
+    const target = isFirst ? addresses.marketplace : addresses.api;
+    return Object.defineProperties(response, { redirected: { value: true }, url: { value: target } });
+  });
+  expect((await send("api", "/varnixs")).status).toBe(401);
 });

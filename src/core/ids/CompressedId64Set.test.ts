@@ -77,6 +77,7 @@ test("a mutable set keeps its ids when a reset fails", () => {
   expect([...set]).toEqual(["0x2", "0x3", "0x20"]);
   expect(() => set.reset(["0x2", "0x1"])).toThrow();
   expect(set.ids).toBe(compressIds(["0x2", "0x3", "0x20"]));
+  set.add("0x4");
   set.reset();
   expect(set.ids).toBe("");
 });

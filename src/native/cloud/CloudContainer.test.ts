@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, existsSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -40,9 +40,9 @@ function makeContainer(accessToken = ""): CloudContainer {
 }
 
 /** A user with a cache of his own. */
-async function connect(user: string, accessToken = ""): Promise<CloudContainer> {
+async function connect(user: string, accessToken = "", cacheSize?: string): Promise<CloudContainer> {
   const container = makeContainer(accessToken);
-  const cache = new CloudCache({ name: user, rootDir: join(folder, user) });
+  const cache = new CloudCache({ name: user, rootDir: join(folder, user), cacheSize });
   open.caches.push(cache);
   await container.connect(cache);
   return container;
@@ -109,6 +109,7 @@ describe("CloudContainer", () => {
     await expect(second.acquireWriteLock("me")).rejects.toThrow(busy);
     await expect(second.initialize({ blockSize })).rejects.toThrow(busy);
     await container.releaseWriteLock();
+    expect(container.writeLockHeldBy).toBeUndefined();
     await second.acquireWriteLock("me");
     await second.releaseWriteLock();
   });
@@ -161,7 +162,7 @@ describe("CloudContainer", () => {
     expect(await readCount(container)).toBe(0);
   });
 
-  test("a transfer that is stopped goes on where it was", async () => {
+  test("a transfer that is stopped goes on where it was", { timeout: 30_000 }, async () => {
     await using server = await serveObjects("t=1");
     baseUri = server.url;
     await createCounted("t=1");
@@ -171,11 +172,15 @@ describe("CloudContainer", () => {
     await expect(container.downloadDatabase(countedDb, target, half)).rejects.toThrow("cancelled");
     expect(readdirSync(folder)).not.toContain("copy.db");
     server.requests.length = 0;
+    appendFileSync(`${target}.part`, new Uint8Array(1_000_000));
     await container.downloadDatabase(countedDb, target);
     expect(server.requests.length).toBeLessThan(60);
+    expect(statSync(target).size).toBe(statSync(join(folder, "new.db")).size);
     // Bytes that were changed in the store are refused.
     for (const [path, bytes] of server.objects) if (path.includes("blocks")) bytes.fill(0);
     await expect(container.load(countedDb)).rejects.toThrow("damaged");
+    for (const path of server.objects.keys()) if (path.includes("blocks")) server.objects.delete(path);
+    await expect(container.load(countedDb)).rejects.toThrow("no longer in its container");
   });
 
   test("a prefetch brings a database here, unless it is cancelled", async () => {
@@ -199,15 +204,18 @@ describe("CloudContainer", () => {
     const container = await connect("me");
     const write = async () => {
       await container.acquireWriteLock("me");
-      await container.edit(countedDb);
+      const path = await container.edit(countedDb);
+      expect(existsSync(`${path}-journal`)).toBe(false);
       const db = new SQLiteDb();
       db.openDb(countedDb, OpenMode.ReadWrite, container);
       db.connection.write("UPDATE counter SET n=n+1");
       db.saveChanges();
       db.closeDb();
+      return path;
     };
-    await write();
+    const path = await write();
     await container.releaseWriteLock();
+    writeFileSync(`${path}-journal`, "");
     await write();
     // As after a crash: nothing was uploaded, and the lock has run out.
     const storage = new FolderStorage(join(folder, "store", "box"));
@@ -216,6 +224,11 @@ describe("CloudContainer", () => {
     await container.connect(open.caches[0]);
     expect(await readCount(container)).toBe(0);
     expect(await raiseCount(container, "me")).toBe(2);
+  });
+
+  test("a database that is larger than the cache stays while it is used", { timeout: 30_000 }, async () => {
+    await createCounted();
+    expect(await readCount(await connect("me", "", "1K"))).toBe(0);
   });
 
   test.each([
@@ -237,17 +250,20 @@ describe("CloudContainer", () => {
     });
     await new FolderStorage(join(folder, "store", "box")).writeRecord("manifest", text, "2");
     await expect(connect("me")).rejects.toThrow("no proper name");
+    expect(open.containers.at(-1)?.isConnected).toBe(false);
   });
 });
 
 test("one process at a time has a cache folder, which keeps to its size", async () => {
   const cache = new CloudCache({ name: "a", rootDir: folder, cacheSize: "1K" });
   expect(() => new CloudCache({ name: "b", rootDir: folder })).toThrow(busy);
-  const [used, unused] = [join(cache.folderOf("", "a"), "used"), join(cache.folderOf("", "b"), "unused")];
-  for (const path of [used, unused]) writeFileSync(path, new Uint8Array(1000));
+  const [used, arriving] = ["used", "arriving"].map((name) => join(cache.folderOf("", "a"), name));
+  const unused = join(cache.folderOf("", "b"), "unused");
+  for (const path of [used, arriving, unused]) writeFileSync(path, new Uint8Array(1000));
   cache.users.add(() => [used]);
+  cache.transfers.set(arriving, Promise.resolve());
   await cache.trim();
-  expect(readdirSync(cache.folderOf("", "a"))).toEqual(["used"]);
+  expect(readdirSync(cache.folderOf("", "a")).sort()).toEqual(["arriving", "used"]);
   expect(readdirSync(cache.folderOf("", "b"))).toEqual([]);
   cache.destroy();
   new CloudCache({ name: "c", rootDir: folder }).destroy();
@@ -268,6 +284,27 @@ describe("after a while", () => {
       for (let i = 0; i < 1000 && (await storage.readRecord("lock"))?.state === before?.state; i++);
     }
     await expect(new WriteLock(storage).acquire("Ben")).rejects.toThrow("locked by Ann");
+    // As somebody on another machine has it, whose process has a number that none has here.
+    const record = await storage.readRecord("lock");
+    const holder = { ...JSON.parse(record?.text ?? ""), user: "Cleo", host: "elsewhere", processId: 2 ** 30 };
+    await storage.writeRecord("lock", JSON.stringify(holder), record?.state);
+    await expect(new WriteLock(storage).acquire("Ben")).rejects.toThrow("locked by Cleo");
+    await lock.release();
+    expect(vi.getTimerCount()).toBe(0);
+  });
+
+  test("a renewal that comes late leaves the next lock alone", async () => {
+    const storage = new FolderStorage(folder);
+    const lock = new WriteLock(storage);
+    await lock.acquire("Ann");
+    const late = Promise.withResolvers<undefined>();
+    vi.spyOn(storage, "writeRecord").mockReturnValueOnce(late.promise);
+    const renewal = lock.renew();
+    await lock.release();
+    await lock.acquire("Ann");
+    late.resolve(undefined);
+    await renewal;
+    expect(lock.isHeld).toBe(true);
     await lock.release();
   });
 
@@ -285,15 +322,26 @@ describe("after a while", () => {
     expect(countBlocks()).toBe(before + replaced);
   });
 
+  test("the blocks of a state that has come back stay", async () => {
+    await createCounted();
+    const writer = await connect("me");
+    await raiseCount(writer, "me");
+    await writer.acquireWriteLock("me");
+    await writer.uploadDatabase(countedDb, join(folder, "new.db"));
+    vi.advanceTimersByTime(25 * 3_600_000);
+    await writer.copyDatabase(countedDb, "copy");
+    expect(await readCount(await connect("you"))).toBe(0);
+  });
+
   test("a container has a new token, each time that the last one is old", async () => {
     let count = 0;
     const token = new ContainerToken({ accessToken: "0", tokenRefreshSeconds: 60, tokenFn: async () => `${++count}` });
     const tokens: string[] = [];
-    for (let i = 0; i < 3; i++) {
+    for (let i = 0; i < 5; i++) {
       tokens.push(await token.getFresh());
-      vi.advanceTimersByTime(61_000);
+      vi.advanceTimersByTime(31_000);
     }
-    expect(tokens).toEqual(["0", "1", "2"]);
+    expect(tokens).toEqual(["0", "0", "1", "1", "2"]);
   });
 });
 

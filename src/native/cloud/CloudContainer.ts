@@ -190,6 +190,8 @@ export class CloudContainer {
     if (earlier) await copyFile(earlier, partial, constants.COPYFILE_FICLONE);
     const { manifest } = this.known;
     await downloadBlocks(this.storage, this.stored(dbName), manifest.blockSize, path, onProgress);
+    // The cache must not drop it at once, however little room there is.
+    this.loaded.set(dbName, path);
     await this.cache?.trim();
   }
 
@@ -250,7 +252,7 @@ export class CloudContainer {
   async initialize({ blockSize }: { readonly blockSize: number }): Promise<void> {
     this.checkWriteable();
     const holder = await this.lock.queryHolder();
-    if (holder && !this.hasWriteLock) throw this.busy(`it is locked by ${holder}`);
+    if (holder) throw this.busy(`it is locked by ${holder}`);
     const before = await this.storage.readRecord("manifest");
     const manifest = makeEmptyManifest(blockSize, before?.text);
     const written = await this.storage.writeRecord("manifest", formatManifest(manifest), before?.state);
