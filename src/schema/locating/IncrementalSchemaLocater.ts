@@ -126,8 +126,11 @@ export abstract class IncrementalSchemaLocater implements ISchemaLocater {
   protected async startLoadingFullSchema(schema: Schema): Promise<void> {
     const { loadingController } = schema;
     if (loadingController === undefined || loadingController.isComplete || loadingController.inProgress) return;
+    // The documents come side by side. Only to read one, those that it refers to must be there.
+    const document = this.getSchemaJson(schema.schemaKey, schema.context);
+    document.catch(() => {});
     await Promise.all(schema.references.map((reference) => this.completeReference(reference)));
-    await this.loadFullSchema(schema);
+    await this.loadFullSchema(schema, document);
   }
 
   private async completeReference(reference: Schema): Promise<void> {
@@ -138,10 +141,10 @@ export abstract class IncrementalSchemaLocater implements ISchemaLocater {
   }
 
   /** Fills a schema with its items. One that can't be completed leaves the context, so that it may be tried again. */
-  protected async loadFullSchema(schema: Schema): Promise<void> {
+  protected async loadFullSchema(schema: Schema, document: Promise<SchemaProps | undefined>): Promise<void> {
     const { context, schemaKey } = schema;
     try {
-      const props = await this.getSchemaJson(schemaKey, context);
+      const props = await document;
       if (props === undefined) {
         this.schemaInfoCache.remove(schemaKey, context);
         throw new EntoSchemaError(EntoSchemaStatus.UnableToLocateSchema, `Schema ${schemaKey.name} is gone.`);

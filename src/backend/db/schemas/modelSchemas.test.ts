@@ -75,6 +75,20 @@ describe("VarnixIncrementalSchemaLocater", () => {
     expect([schema?.alias, await schema?.getItem("PhysicalObject")]).toEqual(["generic", undefined]);
   });
 
+  test("a schema is read while those that it refers to are still on their way", async () => {
+    const asked = Promise.withResolvers<void>();
+    class SlowLocater extends VarnixIncrementalSchemaLocater {
+      protected override async getSchemaJson(schemaKey: SchemaKey, context: SchemaContext) {
+        if (schemaKey.name === "Generic") asked.resolve();
+        await asked.promise;
+        return super.getSchemaJson(schemaKey, context);
+      }
+    }
+    const context = new SchemaContext();
+    context.addLocater(new SlowLocater(db));
+    expect((await context.getSchemaItem("Generic.PhysicalObject"))?.name).toBe("PhysicalObject");
+  });
+
   test("a schema whose items can't be read is forgotten, and read again when somebody asks", async () => {
     const faults = [new Error("no such table")];
     class FaultyLocater extends VarnixIncrementalSchemaLocater {
