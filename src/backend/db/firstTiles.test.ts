@@ -170,3 +170,23 @@ test("who opens, edits and closes a file meanwhile finds its tiles made once, an
   again.close();
   expect(made.toSorted()).toEqual([...new Set(made)].sort());
 });
+
+test.each([
+  ["as it was stored", ""],
+  ["anew, where what was stored is damaged", "UPDATE Model SET Boxes=zeroblob(length(Boxes))"],
+])("a model of which no tiles are left is read %s", { timeout: 120_000 }, async (_, damage) => {
+  useCache("lost");
+  const before = StandaloneDb.openFile(path);
+  const shown = await readRoot(before);
+  const openStore = () => new DatabaseSync(expectDefined(findTileStore(path)).path, { timeout: 5000 });
+  await vi.waitUntil(() => {
+    using store = openStore();
+    return store.prepare("SELECT 1 FROM Model").get();
+  }, waitLong);
+  before.close();
+  using store = openStore();
+  store.exec(`DELETE FROM Tile; DELETE FROM Outline; ${damage}`);
+  const db = StandaloneDb.openFile(path);
+  expect(await readRoot(db)).toEqual(shown);
+  db.close();
+});

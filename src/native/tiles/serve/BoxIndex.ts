@@ -21,7 +21,12 @@ export interface BoxIndexData extends SizeClasses {
   readonly boxes: SharedArrayBuffer;
   /** 6 floats for each block. */
   readonly blocks: SharedArrayBuffer;
+  /** Set where `boxes` and `blocks` are read when they are needed, see `TileStore`: a `BoxesState`. */
+  readonly boxesState?: Int32Array;
 }
+
+/** What is known of boxes that threads read when they need them. Lost ones can't be read any more. */
+export const BoxesState = { Unread: 0, Read: 1, Lost: 2 } as const;
 
 /** Boxes that a tile may show. */
 interface FoundBoxes {

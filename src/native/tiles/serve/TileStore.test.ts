@@ -36,6 +36,10 @@ function createModel(
 describe("TileStore", () => {
   let folder: string;
   let store: TileStore;
+  const readWhole = (modelId: string) => {
+    const model = store.readModel(modelId);
+    return model && store.readBoxes(model) ? model : undefined;
+  };
   beforeEach(() => {
     folder = mkdtempSync(join(tmpdir(), "tile-store-"));
     store = new TileStore(join(folder, "a.tiles"), 2 ** 30);
@@ -66,12 +70,12 @@ describe("TileStore", () => {
           ]
         : [[1, 1, 1]],
     );
-    store.writeModel(after, store.readModel("0x1c"));
+    store.writeModel(after, readWhole("0x1c"));
     expect([lowerTile, upperTile].filter((id) => store.readTile(treeId, id, after.state))).toEqual(expected);
     expect(store.readTile(treeId, lowerTile, before.state)).toBeUndefined();
-    expect(
-      new BoxIndex(after.index).findChanges(new BoxIndex(store.readModel("0x1c")?.index ?? before.index), 9),
-    ).toEqual(new Float64Array());
+    expect(new BoxIndex(after.index).findChanges(new BoxIndex(readWhole("0x1c")?.index ?? before.index), 9)).toEqual(
+      new Float64Array(),
+    );
   });
 
   test("the oldest tiles go when the file gets too large", () => {
@@ -140,6 +144,6 @@ describe("TileStore", () => {
     writeFileSync(path, bytes);
     store = new TileStore(path, 2 ** 30);
     expect(tiles.map(({ id }) => store.readTile(treeId, id, model.state) !== undefined)).toEqual([true, false]);
-    expect(store.readModel("0x1c")).toBeUndefined();
+    expect(readWhole("0x1c")).toBeUndefined();
   });
 });

@@ -9,8 +9,8 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { dbResultOf } from "#native/sqlite/errors.ts";
 import { meetsTile } from "#native/tiles/build/TileContents.ts";
-import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
-import type { TileModel, TileModelState } from "./readTileModel.ts";
+import { BoxesState, BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
+import { isSameState, type TileModel, type TileModelState } from "./readTileModel.ts";
 import { findTileRange, findTreeRange, toRange } from "./tileRange.ts";
 
 const logCategory = "VarnixNative.Tiles";
@@ -116,26 +116,57 @@ export class TileStore {
     });
   }
 
-  /** The model as it was stored last, in whatever state. */
+  /**
+   * The model as it was stored last, in whatever state. Its boxes are still missing: who needs them calls `readBoxes`. Where all
+   * tiles of a view are stored, nobody does.
+   */
   readModel(modelId: Id64String): TileModel | undefined {
     const row = this.attempt((db) =>
-      db?.prepare("SELECT Props,Boxes,Blocks,Checksum FROM Model WHERE Id=?").get(modelId),
-    ) as { Props: string; Boxes: Uint8Array; Blocks: Uint8Array; Checksum: number } | undefined;
-    if (!row || row.Checksum !== computeChecksum(row.Props, row.Boxes, row.Blocks)) return undefined;
+      db
+        ?.prepare("SELECT Props,PropsChecksum,length(Boxes) AS boxes,length(Blocks) AS blocks FROM Model WHERE Id=?")
+        .get(modelId),
+    ) as { Props: string; PropsChecksum: number; boxes: number; blocks: number } | undefined;
+    if (!row || row.PropsChecksum !== computeChecksum(row.Props)) return undefined;
     const { index, contentRange, rootRange, ...props } = JSON.parse(row.Props) as StoredModel;
-    const data = { ...index, boxes: toShared(row.Boxes), blocks: toShared(row.Blocks) };
+    const boxes = new SharedArrayBuffer(row.boxes);
+    const blocks = new SharedArrayBuffer(row.blocks);
     return {
       ...props,
       contentRange: contentRange && Float64Array.from(contentRange),
       rootRange: Float64Array.from(rootRange),
-      index: data,
+      index: { ...index, boxes, blocks, boxesState: new Int32Array(new SharedArrayBuffer(4)) },
     };
   }
 
-  /** Stores the new state of a model. Tiles of the one before that show nothing that has changed belong to it too. */
+  /**
+   * Reads the boxes of a model, unless they are there. Several threads may do so at once: they all write the same.
+   * @returns false when the store has others by now, or damaged ones; the model is of no use then
+   */
+  readBoxes({ modelId, state, index }: TileModel): boolean {
+    const { boxesState, boxes, blocks } = index;
+    const known = boxesState ? Atomics.load(boxesState, 0) : BoxesState.Read;
+    if (!boxesState || known !== BoxesState.Unread) return known === BoxesState.Read;
+    const row = this.attempt((db) =>
+      db?.prepare("SELECT Props,Boxes,Blocks,BoxesChecksum FROM Model WHERE Id=?").get(modelId),
+    ) as { Props: string; Boxes: Uint8Array; Blocks: Uint8Array; BoxesChecksum: number } | undefined;
+    const isRight =
+      row?.BoxesChecksum === computeChecksum(row?.Boxes ?? "", row?.Blocks ?? "") &&
+      isSameState((JSON.parse(row.Props) as StoredModel).state, state);
+    if (isRight) {
+      new Uint8Array(boxes).set(row.Boxes);
+      new Uint8Array(blocks).set(row.Blocks);
+    }
+    Atomics.store(boxesState, 0, isRight ? BoxesState.Read : BoxesState.Lost);
+    return isRight;
+  }
+
+  /**
+   * Stores the new state of a model. Tiles of the one before that show nothing that has changed belong to it too.
+   * @param before with its boxes
+   */
   writeModel(model: TileModel, before?: TileModel): void {
     const { index, contentRange, rootRange, ...props } = model;
-    const { boxes, blocks, ...indexProps } = index;
+    const { boxes, blocks, boxesState, ...indexProps } = index;
     const stored: StoredModel = {
       ...props,
       contentRange: contentRange && Array.from(contentRange),
@@ -147,12 +178,11 @@ export class TileStore {
       db.exec("BEGIN IMMEDIATE");
       try {
         if (before) moveTiles(db, before, model);
-        const row = [JSON.stringify(stored), new Uint8Array(boxes), new Uint8Array(blocks)] as const;
-        db.prepare("INSERT OR REPLACE INTO Model(Id,Props,Boxes,Blocks,Checksum) VALUES(?,?,?,?,?)").run(
-          model.modelId,
-          ...row,
-          computeChecksum(...row),
-        );
+        const props = JSON.stringify(stored);
+        const lists = [new Uint8Array(boxes), new Uint8Array(blocks)] as const;
+        db.prepare(
+          "INSERT OR REPLACE INTO Model(Id,Props,PropsChecksum,BoxesChecksum,Boxes,Blocks) VALUES(?,?,?,?,?,?)",
+        ).run(model.modelId, props, computeChecksum(props), computeChecksum(...lists), ...lists);
         db.exec("COMMIT");
       } catch (error) {
         if (db.isTransaction) db.exec("ROLLBACK");
@@ -174,7 +204,7 @@ export class TileStore {
 interface StoredModel extends Omit<TileModel, "contentRange" | "rootRange" | "index"> {
   readonly contentRange?: readonly number[];
   readonly rootRange: readonly number[];
-  readonly index: Omit<BoxIndexData, "boxes" | "blocks">;
+  readonly index: Omit<BoxIndexData, "boxes" | "blocks" | "boxesState">;
 }
 
 /** A damaged file is of no use. One that is locked is in use by other threads: that passes. */
@@ -205,8 +235,8 @@ function open(path: string): DatabaseSync {
     db.exec(`BEGIN IMMEDIATE;
       CREATE TABLE IF NOT EXISTS Tile(Number INTEGER PRIMARY KEY, Tree TEXT NOT NULL, Id TEXT NOT NULL, State TEXT NOT NULL,
         Model TEXT NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Tree,Id,State));
-      CREATE TABLE IF NOT EXISTS Model(Id TEXT PRIMARY KEY, Props TEXT NOT NULL, Boxes BLOB NOT NULL, Blocks BLOB NOT NULL,
-        Checksum INT NOT NULL);
+      CREATE TABLE IF NOT EXISTS Model(Id TEXT PRIMARY KEY, Props TEXT NOT NULL, PropsChecksum INT NOT NULL,
+        BoxesChecksum INT NOT NULL, Boxes BLOB NOT NULL, Blocks BLOB NOT NULL);
       CREATE TABLE IF NOT EXISTS Outline(Model TEXT PRIMARY KEY, State TEXT NOT NULL, Content BLOB NOT NULL,
         Checksum INT NOT NULL);
       CREATE TABLE IF NOT EXISTS Mesh(Number INTEGER PRIMARY KEY, Owner TEXT NOT NULL, Part INT NOT NULL, Level INT NOT NULL,
@@ -257,11 +287,4 @@ function dropOldest(db: DatabaseSync): void {
     DELETE FROM Mesh WHERE Number <= (SELECT Number FROM Mesh ORDER BY Number LIMIT 1
     OFFSET (SELECT count(*) / 4 FROM Mesh));
     PRAGMA incremental_vacuum`);
-}
-
-function toShared(value: unknown): SharedArrayBuffer {
-  const bytes = value as Uint8Array;
-  const shared = new SharedArrayBuffer(bytes.length);
-  new Uint8Array(shared).set(bytes);
-  return shared;
 }

@@ -7,6 +7,7 @@ import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
 import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
+import { BoxesState } from "./BoxIndex.ts";
 import type { LargeStreams } from "./LargeStreams.ts";
 import {
   createTileModel,
@@ -58,7 +59,7 @@ class TileFile {
     try {
       if (task.kind === "model") return { result: this.readModel(task, isCanceled) };
       if (task.kind === "keepModel") {
-        this.store?.writeModel(task.model, this.store.readModel(task.model.modelId));
+        this.store?.writeModel(task.model, this.withBoxes(this.store.readModel(task.model.modelId)));
         return { result: undefined };
       }
       if (task.kind === "modelPart") return { result: this.readPart(task, isCanceled) };
@@ -105,17 +106,27 @@ class TileFile {
     isCanceled: () => boolean,
   ): TileTaskResults["model"] {
     const state = readTileModelState(this.connection, modelId);
-    if (known && isSameState(known.state, state)) return "current";
-    const stored = this.store?.readModel(modelId);
-    if (stored && isSameState(stored.state, state)) return stored;
+    const isLost = known?.index.boxesState?.[0] === BoxesState.Lost;
+    if (known && !isLost && isSameState(known.state, state)) return "current";
     if (haveSameState(parts))
       return createTileModel(this.connection, modelId, parts, (id) => this.reader.hasSurfaces(id));
-    const before = known ?? stored;
+    const stored = isLost ? undefined : this.store?.readModel(modelId);
+    if (stored && isSameState(stored.state, state)) return stored;
+    const before = this.withBoxes(known ?? stored);
     const model = before && readChangedModel(this.connection, before, isCanceled);
     // Something was saved while several threads read.
     if (!model) return { ranges: divideModel(this.connection, modelId, parts ? 1 : maxParts) };
-    this.store?.writeModel(model, stored);
+    this.store?.writeModel(model, this.withBoxes(stored));
     return model;
+  }
+
+  /** `undefined` for a model whose boxes are lost. */
+  private withBoxes(model: TileModel | undefined): TileModel | undefined {
+    return model && this.hasBoxes(model) ? model : undefined;
+  }
+
+  private hasBoxes(model: TileModel): boolean {
+    return !model.index.boxesState || this.store?.readBoxes(model) === true;
   }
 
   private makeOutline(model: TileModel): ThreadResult {
@@ -123,6 +134,7 @@ class TileFile {
     if (!isSameState(readTileModelState(this.connection, modelId), state)) return { result: "stale" };
     const stored = this.store?.readOutline(modelId, state);
     if (stored) return { result: stored, transfer: [stored.buffer] };
+    if (!this.hasBoxes(model)) return { result: "stale" };
     const outline = this.reader.makeOutline(model);
     const kept = outline.slice();
     const afterwards = () => this.store?.writeOutline(modelId, state, kept);
@@ -135,6 +147,7 @@ class TileFile {
   ): PieceRecord | undefined {
     if (2 * Atomics.load(progress, 0) >= selection.ids.length) return undefined;
     if (!isSameState(readTileModelState(this.connection, model.modelId), model.state)) return undefined;
+    if (!this.hasBoxes(model)) return undefined;
     Atomics.add(progress, 1, 1);
     const areDrafted = () => !drafts || Atomics.load(drafts, 0) === 1;
     return this.reader.recordPieces(model, treeId, contentId, selection, progress, areDrafted, isCanceled);
@@ -164,6 +177,7 @@ class TileFile {
     const store = parseVarnixTileTreeId(treeId).treeId.animationId === undefined ? this.store : undefined;
     const stored = store?.readTile(treeId, contentId, state);
     if (stored) return answer({ content: stored, elapsedSeconds: 0 });
+    if (!this.hasBoxes(model)) return answer("stale");
     const start = performance.now();
     const selection = begun.selection ?? this.reader.selectElements(model, treeId, contentId);
     if (kind === "beginContent" && selection.ids.length >= 2 * minSharedElements) return answer({ selection });
