@@ -66,6 +66,7 @@ import { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { makeTestTile } from "#testing/makeTestTile.ts";
+import type { System } from "./System.ts";
 import {
   box,
   createBoxMesh,
@@ -124,9 +125,19 @@ describe("System", () => {
     expect(scene.system.compileAllShaders()).toBe(true);
   });
 
-  test("has all that common views need compiled while the page is idle", () => {
+  const waysToPrepare: [string, (system: System) => void | Promise<void>][] = [
+    [
+      "while the page is idle",
+      (system) => {
+        while (system.doIdleWork());
+      },
+    ],
+    ["before there is a view", (system) => system.prepare(Promise.resolve())],
+  ];
+  test.each(waysToPrepare)("has all that common views need compiled %s", { timeout: 60_000 }, async (_, prepare) => {
     using scene = createScene();
-    while (scene.system.doIdleWork());
+    scene.system.forgetTarget(scene.target);
+    await prepare(scene.system);
     const { gl } = scene.system.context;
     const sources: string[] = [];
     const compile = gl.shaderSource.bind(gl);
@@ -141,6 +152,25 @@ describe("System", () => {
     scene.getPixel(20, 60);
     const own = sources.filter((source) => source.includes("#define OUTPUT"));
     expect(own.map((source) => source.match(/#define \w+ [1-9]\d*/g)?.join(" "))).toEqual([]);
+  });
+
+  test("reads each vertex attribute in one format, as software compiles programs again for others", () => {
+    using scene = createScene();
+    const { gl } = scene.system.context;
+    const [floats, integers] = [vi.spyOn(gl, "vertexAttribPointer"), vi.spyOn(gl, "vertexAttribIPointer")];
+    const line = scene.createBatch(createBlueLine(scene, [Point3d.create(0, 0, 0), Point3d.create(9, 0, 9)]), ["0x23"]);
+    const boxes = [true, false].flatMap((isQuantized) =>
+      [1, 2].map((count) => {
+        const own = [box("0x21", [1, 0, 1], [4, 9, 4]), box("0x22", [6, 0, 1], [9, 9, 4], lime)].slice(0, count);
+        return scene.createBoxes(own, undefined, isQuantized);
+      }),
+    );
+    scene.show(line, ...boxes);
+    scene.target.drawFrame();
+    const formats = Map.groupBy([...floats.mock.calls, ...integers.mock.calls], ([location]) => location);
+    const various = [...formats].filter(([, calls]) => new Set(calls.map((call) => `${call[1]} ${call[2]}`)).size > 1);
+    expect(formats.size).toBeGreaterThan(3);
+    expect(various).toEqual([]);
   });
 
   test("times the steps of frames, on both sides", async () => {

@@ -67,6 +67,8 @@ import type { Target } from "./Target.ts";
 const pollInterval = 5;
 /** Within what time after the preparation the first picture often comes, in milliseconds. */
 const pictureDelay = 150;
+/** Who opens a model at once has a view within this time, in milliseconds. */
+const pointingDelay = 1000;
 /** The page hears of a lost graphics card within this time. */
 const lossDelay = 1000;
 
@@ -172,6 +174,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     this.techniques.drawsBodiesAsOpen = this.isSoftware;
     await this.rehearse(this.isSoftware ? ["surface", "line"] : ["surface", "line", "body"]);
     if (this.isSoftware) await this.prepareBodies();
+    await this.preparePointing();
   }
 
   /** Gets ready to draw closed bodies faster. Software needs some 30 ms for it, so a picture that comes soon goes first. */
@@ -182,6 +185,13 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     const isCompiled = await waitUntilDrawn(context, pollInterval);
     techniques.drawsBodiesAsOpen = false;
     if (isCompiled) await this.rehearse(["body"]);
+  }
+
+  /** Gets ready to draw edges, and what people point at. That takes longer, and a view needs the graphics card for itself. */
+  private async preparePointing(): Promise<void> {
+    if (this.targets.size > 0 || !(await waitUntilDrawn(this.context, pollInterval))) return;
+    await QoDuration.wait(pointingDelay);
+    if (this.targets.size === 0) await this.rehearse(["element"]);
   }
 
   private async rehearse(things: Parameters<typeof rehearseFrame>[1]): Promise<void> {

@@ -1,5 +1,9 @@
+import { Feature } from "#common/render/Feature.ts";
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { FillFlags } from "#common/render/FillFlags.ts";
+import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import type { EdgeTable } from "#common/render/table/EdgeParams.ts";
+import { buildEdgeTable } from "#common/render/table/edgeTable.ts";
 import { SurfaceType } from "#common/render/table/MeshParams.ts";
 import { PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
 import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
@@ -7,34 +11,41 @@ import { VertexIndices } from "#common/render/table/VertexIndices.ts";
 import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { createEmptyRenderPlan } from "#frontend/render/RenderPlan.ts";
 import { Scene } from "#frontend/render/Scene.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { SceneCompositor } from "./frame/SceneCompositor.ts";
 import { FrameBuffer } from "./gl/FrameBuffer.ts";
 import { AttachmentTexture, texelFormats } from "./gl/TextureHandle.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
 import type { System } from "./System.ts";
 
+const elementId: Id64String = "0x1";
+
+/** "element": a body with edges that people point at, which first is found and then stands out. */
+export type RehearsedThing = "surface" | "body" | "line" | "element";
+
 /**
  * Draws a frame with some of the things that most models consist of, too small to be seen. Drivers finish a program only when
  * it first draws, which takes some 30 ms without a graphics card: better while nobody waits for a picture.
  */
-export function rehearseFrame(system: System, things: readonly ("surface" | "body" | "line")[]): void {
+export function rehearseFrame(system: System, things: readonly RehearsedThing[]): void {
   const { gl } = system.context;
   const target = new RehearsalTarget(system);
   const scene = new Scene();
-  const graphics = things.map((thing) =>
-    thing === "line" ? createLine(system) : createTriangle(system, thing === "body"),
-  );
+  const graphics = things.map((thing) => createThing(system, thing));
   scene.foreground.push(...graphics.filter((graphic) => graphic !== undefined));
   target.changeScene(scene);
-  const viewFlags = new ViewFlags({ renderMode: RenderMode.SmoothShade, lighting: true });
+  const visibleEdges = things.includes("element");
+  const viewFlags = new ViewFlags({ renderMode: RenderMode.SmoothShade, lighting: true, visibleEdges });
   target.changeRenderPlan({ ...createEmptyRenderPlan(), viewFlags });
   // As the first frame of a view does.
   if (system.isSoftware) target.antialiasSamples = 1;
   target.drawFrame();
+  if (things.includes("element")) target.pointAt(elementId);
   // Drivers wait for more to draw, unless somebody asks when all is done.
   gl.deleteSync(gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0));
   gl.flush();
@@ -55,6 +66,12 @@ class RehearsalTarget extends OffScreenTarget {
     this.copy.bind();
   }
 
+  pointAt(id: Id64String): void {
+    this.preparePicks();
+    this.setFlashed(id, 1);
+    this.drawFrame();
+  }
+
   protected override present(compositor: SceneCompositor): void {
     compositor.drawToCanvas(this.copy);
   }
@@ -66,10 +83,20 @@ class RehearsalTarget extends OffScreenTarget {
   }
 }
 
-function createTriangle(system: System, isClosed: boolean): RenderGraphic | undefined {
+function createThing(system: System, thing: RehearsedThing): RenderGraphic | undefined {
+  if (thing === "line") return createLine(system);
+  if (thing !== "element") return createTriangle(system, thing === "body");
+  const body = createTriangle(system, true, buildEdgeTable({ segments: [0, 1] }, system.maxTextureSize));
+  const features = new FeatureTable(1);
+  features.insert(new Feature(elementId));
+  return body && system.createBatch(body, PackedFeatureTable.pack(features), Range3d.createNull());
+}
+
+function createTriangle(system: System, isClosed: boolean, edgeTable?: EdgeTable): RenderGraphic | undefined {
   const indices = VertexIndices.fromArray([0, 1, 2]);
   const surface = { type: SurfaceType.Lit, indices, isClosed, fillFlags: FillFlags.None, hasBakedLighting: false };
-  return system.createMesh({ vertices: createVertices(), surface, isPlanar: false });
+  const edges = edgeTable && { weight: 1, linePixels: LinePixels.Solid, indexed: edgeTable };
+  return system.createMesh({ vertices: createVertices(), surface, edges, isPlanar: false });
 }
 
 function createLine(system: System): RenderGraphic | undefined {

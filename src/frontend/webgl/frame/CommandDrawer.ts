@@ -92,6 +92,7 @@ export class CommandDrawer implements IDisposable {
       const draw: DrawParams = { ...params, isThin: areLinesThin(params), isCulled, isOpened };
       const next = this.techniques.findProgram(draw);
       if (next !== program) {
+        if (!program && this.context.capabilities.isSoftware) this.techniques.attributeFormats.set();
         program = next;
         isUsable = program.use(frame);
       }

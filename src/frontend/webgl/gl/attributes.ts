@@ -14,6 +14,7 @@ export const vertexAttributes = [
   "a_uv",
   "a_vertexFeature",
   "a_layer",
+  "a_point",
 ] as const;
 export type VertexAttribute = (typeof vertexAttributes)[number];
 
@@ -23,6 +24,7 @@ export const integerAttributes: readonly VertexAttribute[] = [
   "a_instanceOverrides",
   "a_instanceRgba",
   "a_corner",
+  "a_position",
   "a_vertexFeature",
   "a_layer",
 ];

@@ -46,7 +46,7 @@ export class PointCloudGeometry extends CachedGeometry {
     const attributes: BufferAttribute[] = [
       {
         buffer: places,
-        location: findAttribute("a_position"),
+        location: findAttribute("a_point"),
         components: 3,
         type: isWhole ? gl.UNSIGNED_SHORT : gl.FLOAT,
         stride: isWhole ? 6 : 12,

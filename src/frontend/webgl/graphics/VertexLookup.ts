@@ -113,14 +113,14 @@ function getAttributes(
 ): BufferAttribute[] {
   const shared = { buffer, stride: numRgbaPerVertex * 4 };
   const normalAt = getNormalOffset(qParams !== undefined, uniformColor !== undefined);
-  const { UNSIGNED_BYTE, UNSIGNED_SHORT, UNSIGNED_INT, FLOAT } = gl;
+  const { UNSIGNED_BYTE, UNSIGNED_SHORT, UNSIGNED_INT } = gl;
   const attributes: BufferAttribute[] = [
     {
       ...shared,
       location: findAttribute("a_position"),
-      // Shaders read three. Without a graphics card, three short ones would be copied into a buffer of their own.
-      components: qParams ? 4 : 3,
-      type: qParams ? UNSIGNED_SHORT : FLOAT,
+      components: 3,
+      type: UNSIGNED_INT,
+      isInteger: true,
       offset: 0,
     },
     {

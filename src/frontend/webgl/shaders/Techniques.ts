@@ -4,6 +4,7 @@ import { vertexAttributes } from "#frontend/webgl/gl/attributes.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { TechniqueId } from "#frontend/webgl/graphics/CachedGeometry.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
+import { AttributeFormats } from "./AttributeFormats.ts";
 import { animation } from "./animation.ts";
 import { classification } from "./classification.ts";
 import { contours } from "./contours.ts";
@@ -110,6 +111,8 @@ const texturedVariants: readonly Variant[] = [
 export class Techniques implements IDisposable {
   private readonly context: GlContext;
   private readonly programs = new Map<number, DrawProgram>();
+  /** Set before each list of draws where the processor draws. */
+  readonly attributeFormats: AttributeFormats;
   /** Whether closed bodies are drawn as open surfaces are: that is a little slower, but takes no program of their own. */
   drawsBodiesAsOpen = false;
   private hasBegunTextured = false;
@@ -129,6 +132,7 @@ export class Techniques implements IDisposable {
 
   constructor(context: GlContext) {
     this.context = context;
+    this.attributeFormats = new AttributeFormats(context);
   }
 
   /** Returns the program for a draw. */
@@ -229,6 +233,7 @@ export class Techniques implements IDisposable {
   dispose(): void {
     for (const program of this.programs.values()) program.dispose();
     this.programs.clear();
+    this.attributeFormats.dispose();
   }
 
   private getProgram(technique: TechniqueId, output: ProgramOutput, wantedSwitches: number): DrawProgram {
@@ -243,6 +248,7 @@ export class Techniques implements IDisposable {
       const defines = {
         OUTPUT: output,
         ATTRIBUTES: Number(technique === "surface" || technique === "point-cloud"),
+        POINTS: Number(technique === "point-cloud"),
         INSTANCED: isOn(ProgramSwitch.Instanced),
         FEATURES: isOn(ProgramSwitch.Features),
         CLIP: isOn(ProgramSwitch.Clip),

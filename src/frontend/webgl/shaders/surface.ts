@@ -384,7 +384,9 @@ export const surface: DrawSnippet = {
       #endif
     #endif
     #if TEXTURED || LAYERED
-      in vec2 a_uv;
+      #if !PROJECTED
+        in vec2 a_uv;
+      #endif
       out vec2 v_uv;
     #endif
     #if PICTURES
@@ -490,7 +492,7 @@ export const surface: DrawSnippet = {
       #if CONTOURED
         setContours(eyePosition, featureIndex);
       #endif
-      #if TEXTURED || LAYERED
+      #if (TEXTURED || LAYERED) && !PROJECTED
         v_uv = u_uvOrigin + a_uv * u_uvStep;
       #endif
       #if PICTURES

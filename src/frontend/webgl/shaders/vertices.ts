@@ -139,10 +139,19 @@ export const vertexTable: DrawSnippet = {
 
     /* Surfaces and point clouds read attributes of their own, all others look vertices up. Where a vertex lies is a column and a row. */
     #if ATTRIBUTES
-      in vec3 a_position;
+      #if POINTS
+        in vec3 a_point;
+        vec3 readPosition(ivec2 at) { return u_qOrigin + a_point * u_qStep; }
+      #else
+        /* Three floats, or two numbers of 16 bits in each: one format for both, see \`AttributeFormats\`. */
+        in uvec3 a_position;
+        vec3 readPosition(ivec2 at) {
+          uvec3 quantized = uvec3(a_position.x & 0xffffu, a_position.x >> 16u, a_position.y & 0xffffu);
+          return u_vertParams.z == 1 ? u_qOrigin + vec3(quantized) * u_qStep : uintBitsToFloat(a_position);
+        }
+      #endif
       in uint a_vertexFeature;
 
-      vec3 readPosition(ivec2 at) { return u_qOrigin + a_position * u_qStep; }
       uint readFeatureIndex(ivec2 at) { return toFeatureIndex(a_vertexFeature); }
       vec4 readColor(ivec2 at) { return toColor(a_vertexFeature); }
     #else
