@@ -6,7 +6,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { dbResultOf, withDbErrors } from "#native/sqlite/errors.ts";
 import type { SqliteConnection, SqliteRow, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import type { ChangesetConflict } from "./ChangesetConflict.ts";
-import { type ChangedTable, ChangesetCursor } from "./ChangesetCursor.ts";
+import { ChangesetCursor } from "./ChangesetCursor.ts";
 import { TableWriter } from "./TableWriter.ts";
 
 /** What happens to a conflict without a handler's decision. Rows of schemas always abort: versions can't be mixed. */
@@ -52,39 +52,26 @@ export interface ConflictRules {
 export class ChangeApplier {
   private readonly connection: SqliteConnection;
   private readonly rules: ConflictRules;
-  private readonly writers = new Map<string, TableWriter>();
-  private waiting: WaitingChange[] = [];
+  private readonly waiting: WaitingChange[] = [];
 
   constructor(connection: SqliteConnection, rules: ConflictRules = {}) {
     this.connection = connection;
     this.rules = rules;
   }
 
-  /** Returns `false` when `onRefused` has ended it; the caller then takes back what was changed. */
+  /** To be called once. Returns `false` when `onRefused` has ended it; the caller then takes back what was changed. */
   apply(changeset: Uint8Array): boolean {
     const { isLeftOut, onRow } = this.rules;
-    this.waiting = [];
     return withDbErrors(() => {
       const cursor = new ChangesetCursor(changeset);
-      let table: ChangedTable | undefined;
       let writer: TableWriter | undefined;
       while (cursor.next()) {
-        if (!writer || cursor.table !== table) writer = this.findWriter(cursor.table);
-        table = cursor.table;
+        if (writer?.table !== cursor.table) writer = new TableWriter(this.connection, cursor.table);
         onRow?.(cursor);
         if (!isLeftOut?.(cursor)) this.applyRow(cursor, writer);
       }
       return this.waiting.length === 0 || this.applyWaiting(cursor);
     });
-  }
-
-  private findWriter(table: ChangedTable): TableWriter {
-    let writer = this.writers.get(table.name);
-    if (!writer?.table.header.equals(table.header)) {
-      writer = new TableWriter(this.connection, table);
-      this.writers.set(table.name, writer);
-    }
-    return writer;
   }
 
   private applyRow(cursor: ChangesetCursor, writer: TableWriter): void {

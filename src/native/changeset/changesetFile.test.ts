@@ -1,6 +1,6 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { brotliCompressSync } from "node:zlib";
 import { expect, onTestFinished, test } from "vitest";
 import { ChangesetType } from "#common/element/ChangesetProps.ts";
@@ -45,4 +45,11 @@ test("files of older hubs, which Brotli packed, still open", () => {
   const [bytes, headerEnd] = write(path, changes);
   writeFileSync(path, Buffer.concat([bytes.subarray(0, headerEnd), brotliCompressSync(changes)]));
   expect(readChangesetFile(path)).toMatchObject({ ...header, changes });
+});
+
+test("a file that can't be written leaves nothing behind", () => {
+  const path = makePath();
+  mkdirSync(path);
+  expect(() => write(path, new Uint8Array())).toThrow();
+  expect(readdirSync(dirname(path))).toEqual([basename(path)]);
 });

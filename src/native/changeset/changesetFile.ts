@@ -76,7 +76,6 @@ export function readChangesetFile(path: string): ChangesetContent {
     // Older hubs have changesets that Brotli packed.
     const unpack = packed.subarray(0, zstdMagic.length).equals(zstdMagic) ? zstdDecompressSync : brotliDecompressSync;
     const changes = unpack(packed, { maxOutputLength: Math.max(header.uncompressedSize, 1) });
-    if (changes.length !== header.uncompressedSize) throw new Error("changes are missing");
     return { ...header, id: idOf(bytes), size: bytes.length, changes };
   });
 }

@@ -5,6 +5,7 @@ import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { ChangeApplier } from "./ChangeApplier.ts";
 import { ChangeGroup } from "./ChangeGroup.ts";
 import type { ChangesetConflict } from "./ChangesetConflict.ts";
+import { ChangesetCursor } from "./ChangesetCursor.ts";
 import { invertChangeset } from "./invertChangeset.ts";
 
 let connection: SqliteConnection;
@@ -27,6 +28,12 @@ function record(write: () => void): Uint8Array {
 
 function apply(changeset: Uint8Array): void {
   new ChangeApplier(connection).apply(changeset);
+}
+
+function join(...changesets: readonly Uint8Array[]): Uint8Array {
+  const group = new ChangeGroup();
+  for (const changeset of changesets) group.add(changeset);
+  return group.toChangeset();
 }
 
 function rows(): unknown {
@@ -79,11 +86,6 @@ describe("changesets", () => {
       );
       states.push(rows());
     }
-    const join = (from: number, to: number) => {
-      const group = new ChangeGroup();
-      for (const changeset of changesets.slice(from, to)) group.add(changeset);
-      return group.toChangeset();
-    };
     for (let at = changesets.length; at > 0; at--) {
       apply(invertChangeset(changesets[at - 1]));
       expect(rows(), `before change ${at}`).toEqual(states[at - 1]);
@@ -95,7 +97,7 @@ describe("changesets", () => {
       [8, 41],
       [41, 60],
     ]) {
-      const joined = join(from, to);
+      const joined = join(...changesets.slice(from, to));
       if (from === 0) for (const table of ["item", "pair"]) connection.write(`DELETE FROM ${table}`);
       apply(joined);
       expect(rows(), `changes ${from} to ${to}`).toEqual(states[to]);
@@ -120,18 +122,49 @@ describe("changesets", () => {
     ]);
   });
 
+  test("get their values also where somebody has changed a row in between, and another one is in the way", () => {
+    connection.write("INSERT INTO item VALUES(1,'a',1,NULL),(2,'b',2,NULL)");
+    const changes = record(() => {
+      connection.write("UPDATE item SET Code=NULL WHERE Id=1");
+      connection.write("UPDATE item SET Code='a' WHERE Id=2");
+      connection.write("UPDATE item SET Code='b' WHERE Id=1");
+    });
+    apply(invertChangeset(changes));
+    connection.write("UPDATE item SET Code='c' WHERE Id=1");
+    apply(changes);
+    expect(connection.readRows("SELECT Id,Code FROM item ORDER BY Id")).toEqual([
+      [1n, "b"],
+      [2n, "a"],
+    ]);
+  });
+
+  test("are indirect where all that was joined is", () => {
+    const mark = (changeset: Uint8Array, isIndirect: boolean) => {
+      const cursor = new ChangesetCursor(changeset);
+      cursor.next();
+      const marked = Uint8Array.from(changeset);
+      marked[cursor.start + 1] = isIndirect ? 1 : 0;
+      return marked;
+    };
+    const first = record(() => connection.write("INSERT INTO item VALUES(1,'a',1,NULL)"));
+    const second = record(() => connection.write("UPDATE item SET Size=2"));
+    const isIndirect = (...marks: readonly [boolean, boolean]) => {
+      const cursor = new ChangesetCursor(join(mark(first, marks[0]), mark(second, marks[1])));
+      cursor.next();
+      return cursor.isIndirect;
+    };
+    expect([isIndirect(true, true), isIndirect(true, false), isIndirect(false, true)]).toEqual([true, false, false]);
+  });
+
   test("that were made before a table got another column still apply, alone and joined with later ones", () => {
     const first = record(() => connection.write("INSERT INTO item VALUES(1,'a',1,NULL),(2,'b',2,NULL)"));
     connection.execute("ALTER TABLE item ADD COLUMN More TEXT");
     const second = record(() => connection.write("UPDATE item SET More='new' WHERE Id=1"));
-    const group = new ChangeGroup();
-    group.add(first);
-    group.add(second);
     const expected = [
       [1n, "a", 1, null, "new"],
       [2n, "b", 2, null, null],
     ];
-    for (const changesets of [[first, second], [group.toChangeset()]]) {
+    for (const changesets of [[first, second], [join(first, second)]]) {
       connection.write("DELETE FROM item");
       for (const changeset of changesets) apply(changeset);
       expect(connection.readRows("SELECT * FROM item")).toEqual(expected);

@@ -1,4 +1,7 @@
-import { describe, expect, test } from "vitest";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { describe, expect, onTestFinished, test } from "vitest";
 import { DbResult } from "#core/database/DbResult.ts";
 import { SqliteConnection } from "./SqliteConnection.ts";
 import { SqliteStatement } from "./SqliteStatement.ts";
@@ -75,4 +78,22 @@ test("only plain reads pass the guard", () => {
   for (const sql of ["DELETE FROM t", "ATTACH 'x' AS y", "PRAGMA user_version=3", "CREATE TABLE u(a)"])
     expect(() => prepare(sql), sql).toThrow(expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_AUTH }));
   connection.close();
+});
+
+test("what one connection has saved, the others of the process see at once", () => {
+  const folder = mkdtempSync(join(tmpdir(), "connections-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const path = join(folder, "a.db");
+  using stack = new DisposableStack();
+  const open = (create: boolean) => stack.adopt(new SqliteConnection(path, { create }), (opened) => opened.close());
+  const first = open(true);
+  first.keepWriteAheadLog();
+  first.execute("CREATE TABLE t(id INTEGER PRIMARY KEY)");
+  const second = open(false);
+  const read = () => second.readRows("SELECT id FROM t");
+  // Several reads share a transaction.
+  expect([read(), read()]).toEqual([[], []]);
+  first.write("INSERT INTO t VALUES(1)");
+  first.save();
+  expect(read()).toEqual([[1n]]);
 });

@@ -331,7 +331,8 @@ describe("transactions", () => {
     const pages = Number(db.connection.readRow("PRAGMA page_count")?.[0]);
     const limit = (more: number) => db.connection.readRow(`PRAGMA max_page_count=${pages + more}`);
     const full = expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_FULL });
-    const write = () => db.properties.save({ namespace: "a", name: "b" }, undefined, new Uint8Array(100_000));
+    const key = { namespace: "a", name: "b" };
+    const write = () => db.connection.writeTogether(() => db.properties.save(key, undefined, new Uint8Array(100_000)));
     // There is no room for the changes, or for them but not for what undo needs.
     for (const room of [5, 40]) {
       limit(room);
@@ -402,6 +403,12 @@ describe("transactions", () => {
       movePart(db, 0x101, round);
       db.properties.save({ namespace: "a", name: `${round % 2}` }, undefined, Buffer.alloc(5_000_000, round));
     }
+    const writeInVain = () => {
+      for (let round = 0; round < 3; round++)
+        db.properties.save({ namespace: "b", name: `${round}` }, undefined, Buffer.alloc(5_000_000, round));
+      throw new Error("taken back");
+    };
+    expect(() => db.connection.writeTogether(writeInVain)).toThrow("taken back");
     insertPart(db, 0x102, 0);
     deletePart(db, 0x101);
     db.saveChanges();

@@ -185,6 +185,30 @@ describe("elements", () => {
     expect(read(child)).toMatchObject({ model: { id: other }, parent: { id: parent } });
     expect(db.connection.readRows("SELECT DISTINCT ModelId FROM fundo_GeometricElement3d")).toEqual([[BigInt(other)]]);
     expect(attempt(() => db.elements.update({ id: parent, parent: { id: child } }))).toBe(VarnixStatus.BadArg);
+    // What has no geometry is as large as its maker says.
+    const larger = { ...placement, bbox: { ...placement.bbox, high: { x: 9, y: 9, z: 9 } } };
+    db.elements.update({ id: parent, placement: larger } as never);
+    expect(read(parent)).toMatchObject({ placement: larger });
+  });
+
+  test("models and aspects stay with their elements", () => {
+    const [one, two] = ["H1", "H2"].map((code) => db.elements.insert(house(code)));
+    const aspect = { classFullName: "FundoCore:ChannelRootAspect", element: { id: one }, owner: "app" };
+    const id = db.aspects.insert(aspect);
+    db.aspects.update({ ...aspect, id, element: { id: two } });
+    expect(read(id, "FundoCore:ElementAspect")).toMatchObject({ element: { id: one } });
+    db.models.update({ id: model, modeledElement: { id: two }, parentModel: category });
+    expect(read(model, "FundoCore:Model")).toMatchObject({ modeledElement: { id: model }, parentModel: { id: "0x1" } });
+  });
+
+  test("one that fails halfway leaves nothing", () => {
+    db.elements.insert(house("H1"));
+    const before = contents();
+    db.connection.execute(
+      "CREATE TEMP TRIGGER refuse BEFORE INSERT ON fundo_Geometry BEGIN SELECT RAISE(ABORT,'refused'); END",
+    );
+    expect(() => db.elements.insert(house("H2", { geom: [{ a: 1 }], placement }))).toThrow("refused");
+    expect(contents()).toEqual(before);
   });
 
   test("a delete takes aspects and relationships along, and refuses what others need", () => {
@@ -202,8 +226,14 @@ describe("elements", () => {
         id,
       ).toBe(VarnixStatus.BadRequest);
     expect(attempt(() => db.models.delete(model))).toBe(VarnixStatus.BadRequest);
+    expect(db.elements.deleteUnneeded([two, "0x999"])).toBeUndefined();
 
-    for (const id of [two, one, category]) db.elements.delete(id);
+    // Without a value, a code needs no scope.
+    const scoped = db.elements.insert(house(undefined, { codeScope: { id: one } }));
+    for (const id of [two, one]) db.elements.delete(id);
+    db.elements.update(read(scoped) as never);
+    for (const id of [scoped, category]) db.elements.delete(id);
+    expect(attempt(() => db.elements.insert(house()))).toBe(VarnixStatus.InvalidId);
     db.models.delete(model);
     db.elements.delete(model);
     const [elements, ...others] = contents();
@@ -283,6 +313,10 @@ describe("the classes above the file", () => {
   test("are told of writes, and can refuse each of them", () => {
     const behavior = new Behavior();
     const id = db.elements.insert(house("H1", { federationGuid: guid }));
+    db.saveChanges();
+    // The transaction goes on when one of its writes fails.
+    db.elements.insert(elementRow("FundoCore:PhysicalPartition", "Annex"));
+    const { geometryGuid } = read(model, "FundoCore:Model");
     db.setVarnixDb({ getJsClass: () => behavior });
     const before = contents();
     const subModelProps = { classFullName: "FundoCore:PhysicalModel", modeledElement: { id } };
@@ -299,6 +333,7 @@ describe("the classes above the file", () => {
     behavior.refused = "";
     behavior.calls.length = 0;
     db.elements.delete(id);
+    expect(read(model, "FundoCore:Model").geometryGuid).not.toBe(geometryGuid);
     expect(behavior.calls).toEqual([
       `deleted ${JSON.stringify({ elements: [{ id, model, federationGuid: guid }] })}`,
       `modelEvents ${JSON.stringify({ deletedElementsByModel: [{ id: model, elementIds: [id] }] })}`,
