@@ -9,6 +9,7 @@ import {
 } from "#native/tiles/shapes/outlines.ts";
 import { createSheetShape, type Outline } from "#native/tiles/shapes/prismShapes.ts";
 import { identityMatrix, type LineShape, type Matrix3x4 } from "#native/tiles/shapes/Shape.ts";
+import { keptArrays } from "#native/tiles/shapes/ShortArrays.ts";
 import type { Body, Look } from "./Body.ts";
 import { isArc, type Piece } from "./readPieces.ts";
 import { keepByTolerance } from "./simpleBodies.ts";
@@ -67,7 +68,7 @@ function createClosedLines(outlines: readonly Outline[]): LineShape {
     for (let i = 0; i < xy.length; i += 2) lines.push(points.push(xy[i], xy[i + 1], 0) / 3 - 1);
     lines.push(first, endOfPolyline);
   }
-  return { points: Float64Array.from(points), lines: Uint32Array.from(lines), isPoints: false };
+  return { points: keptArrays.copyFloats(points), lines: keptArrays.copyIndices(lines), isPoints: false };
 }
 
 function createLineShape(paths: readonly (readonly Piece[])[], tolerance: number): LineShape {
@@ -101,5 +102,5 @@ function createLineShape(paths: readonly (readonly Piece[])[], tolerance: number
     }
     if (lines.length > first) lines.push(endOfPolyline);
   }
-  return { points: Float64Array.from(points), lines: Uint32Array.from(lines), isPoints: false };
+  return { points: keptArrays.copyFloats(points), lines: keptArrays.copyIndices(lines), isPoints: false };
 }

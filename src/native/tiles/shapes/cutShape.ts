@@ -141,7 +141,7 @@ export function cutLines(
   if (shape.isPoints) {
     for (const index of shape.lines)
       if (isInside(3 * index)) lines.push(cutPoints.push(...points.subarray(3 * index, 3 * index + 3)) / 3 - 1);
-    return { points: Float64Array.from(cutPoints), lines: Uint32Array.from(lines), isPoints: true };
+    return { points: briefArrays.copyFloats(cutPoints), lines: briefArrays.copyIndices(lines), isPoints: true };
   }
   let isOpen = false;
   const finish = () => {
@@ -190,7 +190,7 @@ export function cutLines(
     if (to < 1) finish();
   }
   finish();
-  return { points: Float64Array.from(cutPoints), lines: Uint32Array.from(lines), isPoints: false, starts };
+  return { points: briefArrays.copyFloats(cutPoints), lines: briefArrays.copyIndices(lines), isPoints: false, starts };
 }
 
 function distanceBetween(points: Float64Array, a: number, b: number): number {
