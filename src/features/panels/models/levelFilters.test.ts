@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import type { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
@@ -20,6 +20,7 @@ import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { PropertyValueFormat, type RawValue } from "#frontend/property/PropertyValue.ts";
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import type { PropertyFilter, PropertyFilterRule } from "#ui/property/filter/PropertyFilter.ts";
@@ -175,4 +176,81 @@ test("kinds of things are a filter by themselves", async () => {
   const generic = toGenericFilter({ usedClasses: [slab] });
   expect(await collect(provider.getNodeInstanceKeys({ parentNode, instanceFilter: generic }))).toHaveLength(6);
   expect(toFilterInfo(generic, descriptor)).toEqual({ usedClasses: [slab] });
+});
+
+describe("rules joined at random", () => {
+  type Test = (value: unknown) => boolean;
+  const random = seededRandom(7);
+  const pick = <T>(items: readonly T[]): T => items[random.integer(0, items.length - 1)];
+
+  /** For each property, some comparisons, and what they mean. What has no value fulfils none but "is-null". */
+  const comparisons: Readonly<
+    Record<string, readonly (readonly [PropertyFilterRule["operator"], RawValue?, Test?])[]>
+  > = {
+    Storey: [
+      ["greater", 1, (value) => Number(value) > 1],
+      ["less-or-equal", 2, (value) => Number(value) <= 2],
+      ["is-null"],
+    ],
+    Length: [
+      ["greater-or-equal", 5.6, (value) => Number(value) >= 5.6],
+      ["less", 5.6, (value) => Number(value) < 5.6],
+    ],
+    "Load-bearing": [
+      ["is-true", undefined, Boolean],
+      ["is-false", undefined, (value) => value === false],
+    ],
+    "User label": [["like", "wall 1", (value) => /wall 1/i.test(String(value))]],
+    "Fire rating": [["is-null"], ["is-not-null", undefined, () => true]],
+    "Installed on": [
+      ["less-or-equal", new Date("2024-03-15"), (value) => String(value) < "2024-03-16"],
+      ["greater", new Date("2024-03-15"), (value) => String(value) >= "2024-03-16"],
+    ],
+  };
+
+  test("find what plain code finds", async () => {
+    const level = await openLevel(...walls);
+    const { descriptor, parentNode, options } = level;
+    const ids = (await collect(provider.getNodeInstanceKeys({ parentNode }))).map(({ id }) => id);
+    const values = new Map<string, ReadonlyMap<string, unknown>>();
+    for (const label of Object.keys(comparisons)) {
+      const known = new Map<string, unknown>();
+      for (const { property } of findProperty(level, label).field.properties) {
+        const query = `SELECT EntoInstanceId, [${property.name}] FROM ${property.classInfo.name.replace(":", ".")}`;
+        for (const [id, value] of (await varnix.createQueryReader(query).toArray()) as [string, unknown][])
+          known.set(id, value);
+      }
+      values.set(label, known);
+    }
+    const createRandomFilter = (
+      depth: number,
+    ): { readonly filter: PropertyFilter; readonly has: (id: string) => boolean } => {
+      if (depth > 0 && random.integer(0, 4) > 0) {
+        const parts = Array.from({ length: random.integer(1, 3) }, () => createRandomFilter(depth - 1));
+        const operator = pick(["and", "or"] as const);
+        return {
+          filter: { operator, rules: parts.map(({ filter }) => filter) },
+          has: (id) => (operator === "and" ? parts.every(({ has }) => has(id)) : parts.some(({ has }) => has(id))),
+        };
+      }
+      const label = pick(Object.keys(comparisons));
+      const [operator, value, fulfils] = pick(comparisons[label]);
+      const has = (id: string) => {
+        const own = values.get(label)?.get(id) ?? undefined;
+        return own === undefined ? operator === "is-null" : (fulfils?.(own) ?? false);
+      };
+      return { filter: createRule(level, label, operator, value), has };
+    };
+    for (let i = 0; i < 60; i++) {
+      const { filter: rules, has } = createRandomFilter(2);
+      const filter = PresentationInstanceFilter.fromComponentsPropertyFilter(descriptor, rules);
+      const instanceFilter = await createInstanceFilterDefinition({ filter, usedClasses: [] }, varnix);
+      const counted = await Presentation.presentation.getContentSetSize({ ...options, descriptor: { instanceFilter } });
+      const generic = PresentationInstanceFilter.toGenericInstanceFilter(filter);
+      const shown = await collect(provider.getNodeInstanceKeys({ parentNode, instanceFilter: generic }));
+      const wanted = ids.filter(has).sort();
+      const text = JSON.stringify(rules, (key, value) => (key === "property" ? value.displayLabel : value));
+      expect([counted, shown.map(({ id }) => id).sort()], text).toEqual([wanted.length, wanted]);
+    }
+  });
 });
