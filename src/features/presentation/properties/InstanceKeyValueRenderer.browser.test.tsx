@@ -15,11 +15,11 @@ test("the name of an instance is a link that selects it, where there is a select
   );
   record.varnixKey = "Plant";
   const storage = createStorage();
-  const link = new InstanceKeyValueRenderer().render(record);
+  const link = new InstanceKeyValueRenderer().render(record, { textHighlighter: (text) => <mark>{text}</mark> });
   const screen = await render(link);
   await expect.element(screen.getByText("Wall 1")).toBeVisible();
   expect(document.querySelector("a")).toBeNull();
   await screen.rerender(<UnifiedSelectionStorageContext value={{ storage }}>{link}</UnifiedSelectionStorageContext>);
-  await screen.getByText("Wall 1").click();
+  await screen.getByRole("mark").click();
   expect(Selectables.has(storage.getSelection({ varnixKey: "Plant" }), key)).toBe(true);
 });

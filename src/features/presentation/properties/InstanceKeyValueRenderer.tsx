@@ -7,6 +7,7 @@ import {
 } from "#features/presentation/selection/UnifiedSelectionContext.tsx";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
+import { splitLongWords } from "#ui/kit/foundation/splitLongWords.tsx";
 import { Anchor } from "#ui/kit/frame/Text.tsx";
 import { convertRecordToString } from "#ui/property/convert/convertRecordToString.ts";
 import { useAsyncValue } from "#ui/property/convert/useAsyncValue.ts";
@@ -44,7 +45,8 @@ function InstanceKeyValue({ record, context }: InstanceKeyValueProps) {
   const { translate } = usePresentationTranslation();
   const text = useAsyncValue(useMemo(() => convertRecordToString(record), [record]));
   const select = useSelect(record);
-  const content = text ?? context?.defaultValue;
+  const highlight = context?.textHighlighter ?? splitLongWords;
+  const content = text === undefined ? context?.defaultValue : highlight(text);
   if (!select) return withContextStyle(content, context, text);
   return (
     <Anchor title={translate("instance-key-value-renderer.select-instance")} onClick={select}>
