@@ -29,7 +29,8 @@ test("of 12 simultaneous starts on a killed one's socket one wins, and hears the
   const outcomes = await Promise.all(
     starts.map(({ child }) => {
       child.send("go");
-      return new Promise<boolean>((resolve) => {
+      return new Promise<boolean>((resolve, reject) => {
+        child.once("exit", () => reject(new Error("A start has failed")));
         child.on("message", (message: { hasWon?: boolean; secondStart?: unknown }) => {
           if (message.hasWon === undefined) heard.push(message.secondStart);
           else resolve(message.hasWon);
@@ -45,12 +46,15 @@ test("of 12 simultaneous starts on a killed one's socket one wins, and hears the
   await once(winner.child, "exit");
 });
 
-test("a released lock is free at once and leaves no file", async () => {
+test("a second start is heard once, and a released lock is free at once and leaves no file", async () => {
   const socketPath = join(folder, "released");
   for (let i = 0; i < 2; i++) {
     const instance = await SingleInstance.acquire(socketPath, i);
     expect(instance).toBeDefined();
     expect(await SingleInstance.acquire(socketPath, i)).toBeUndefined();
+    const listeners = [vi.fn(), vi.fn()];
+    for (const listener of listeners) instance?.onSecondStart.addListener(listener);
+    expect(listeners.map(({ mock }) => mock.calls)).toEqual([[[i]], []]);
     await instance?.release();
     expect([existsSync(socketPath), existsSync(`${socketPath}.lock`)]).toEqual([false, false]);
   }

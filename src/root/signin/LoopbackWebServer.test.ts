@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { get } from "node:http";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { DesktopAuthorizationEvents } from "./AuthorizationState.ts";
 import { LoopbackWebServer } from "./LoopbackWebServer.ts";
 import { signInAtMapServer } from "./signInAtMapServer.ts";
 
@@ -21,6 +22,17 @@ test.each([
   const [response] = await once(get({ host, port, path, headers }), "response");
   response.resume();
   expect(response.statusCode).toBe(status);
+});
+
+test("browsers can come back as long as somebody signs in", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { authorizationState } = LoopbackWebServer;
+  authorizationState.addState("slow", new DesktopAuthorizationEvents());
+  LoopbackWebServer.release();
+  vi.advanceTimersByTime(3_600_000);
+  expect(await LoopbackWebServer.start()).toBe(redirectUri.href);
+  authorizationState.removeState("slow");
 });
 
 test("a server of maps sends the browser back with its answer", async () => {

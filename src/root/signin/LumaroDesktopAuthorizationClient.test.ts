@@ -1,7 +1,9 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setImmediate } from "node:timers/promises";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { SafeStorage } from "#shell/SafeStorage.ts";
 import { LoopbackWebServer } from "./LoopbackWebServer.ts";
@@ -68,7 +70,31 @@ test("offline, nobody is signed out and no browser opens; back online, all is as
   await expect(next.trySigningIn()).rejects.toThrow("Failed to sign in");
   expect([await next.getUser(), openBrowser.mock.calls]).toEqual([{ id: "ann", displayName: "Somebody" }, []]);
   await provider.start();
+  provider.isBusy = true;
+  expect(await next.getAccessToken()).toBe("");
+  provider.isBusy = false;
   expect(await next.getAccessToken()).toMatch(/^Bearer ann-/);
+});
+
+test("people stay signed in at a local provider, which has another port at each start", async () => {
+  await startProfile().trySigningIn();
+  await vi.waitUntil(() => startProfile().getUser());
+  await provider.stop();
+  provider.issuer = "";
+  await provider.start();
+  expect(await startProfile().getAccessToken()).toMatch(/^Bearer ann-/);
+});
+
+test("somebody who signs out before the name has come stays signed out", async () => {
+  const profile = startProfile();
+  const name = Promise.withResolvers<SignedInUser>();
+  const fetchUser = vi.spyOn(profile.authorization, "fetchUser").mockReturnValueOnce(name.promise);
+  await profile.trySigningIn();
+  await vi.waitUntil(() => fetchUser.mock.calls.length > 0);
+  await profile.signOut();
+  name.resolve({ id: "ann" });
+  await setImmediate();
+  expect(await profile.getUser()).toBeUndefined();
 });
 
 test("offline, a token is used until its end", async () => {
@@ -126,6 +152,8 @@ test("a token that services refuse is renewed, unless the provider has ended the
     const profile = startProfile();
     await profile.trySigningIn();
     const token = await profile.getAccessToken();
+    // The next one would be refused as well.
+    expect(await profile.getAccessToken(token)).toBe(token);
     vi.advanceTimersByTime(60_000);
     const renewed = await profile.getAccessToken(token);
     expect(renewed).toMatch(/^Bearer ann-/);
@@ -140,6 +168,19 @@ test("a token that services refuse is renewed, unless the provider has ended the
   } finally {
     vi.useRealTimers();
   }
+});
+
+test("a token that ends soon is renewed after half its life", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  provider.lifetime = 300;
+  const profile = startProfile();
+  await profile.trySigningIn();
+  const token = await profile.getAccessToken();
+  vi.advanceTimersByTime(140_000);
+  expect(await profile.getAccessToken()).toBe(token);
+  vi.advanceTimersByTime(20_000);
+  expect(await profile.getAccessToken()).not.toBe(token);
 });
 
 test("whoever is known from the last run is forgotten when that sign-in has ended", async () => {
@@ -239,6 +280,7 @@ test("somebody who gives up can begin again", async () => {
   await vi.waitUntil(() => profile.authorization.signInAddress);
   profile.cancelSignIn();
   await expect(given).rejects.toThrow("Failed to sign in");
+  expect(LoopbackWebServer.authorizationState.isEmpty).toBe(true);
   await profile.trySigningIn();
   expect(await profile.signedIn()).toBe(true);
 });

@@ -45,7 +45,12 @@ test.each([
 ])("a provider is asked again after %s", async (_, fail) => {
   const issuer = "https://id.corvane.com";
   const metadata = { issuer, authorization_endpoint: `${issuer}/auth`, token_endpoint: `${issuer}/token` };
-  vi.spyOn(globalThis, "fetch").mockImplementationOnce(fail).mockResolvedValueOnce(Response.json(metadata));
+  const answers = [fail, async () => Response.json(metadata)];
+  // Others in this process may still be asking their own provider.
+  const isMeant = (address: unknown) => String(address).startsWith(issuer);
+  vi.spyOn(globalThis, "fetch").mockImplementation(
+    async (address) => (isMeant(address) ? answers.shift()?.() : undefined) ?? Response.error(),
+  );
   expect(await new OidcDiscovery().get(issuer)).toEqual(metadata);
 });
 

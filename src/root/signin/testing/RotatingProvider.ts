@@ -16,6 +16,8 @@ export class RotatingProvider {
   keepsRefreshToken = false;
   /** Breaks the connection of the next question who somebody is. */
   failsToNameUser = false;
+  /** Gives out no tokens for now. */
+  isBusy = false;
   readonly revoked: string[] = [];
   private readonly refreshTokens = new Map<string, string>();
   private count = 0;
@@ -74,6 +76,10 @@ export class RotatingProvider {
   }
 
   private giveTokens(form: URLSearchParams, send: (status: number, body: object) => void): void {
+    if (this.isBusy) {
+      send(503, { error: "temporarily_unavailable" });
+      return;
+    }
     const used = form.get("refresh_token") ?? "";
     const user = form.get("code") ?? this.refreshTokens.get(used);
     if (!user) {
