@@ -2,7 +2,7 @@ import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { computeFacetNormals } from "#native/tiles/shapes/computeFacetNormals.ts";
 import { cofactorsOf, type Shape, transformPoints } from "#native/tiles/shapes/Shape.ts";
 import type { Surface } from "#native/tiles/shapes/Surface.ts";
-import { thinCylinder } from "./simpleBodies.ts";
+import { getThinCylinder } from "./simpleBodies.ts";
 
 /** How many times as long as it is thick a bar is at least. */
 const minSlenderness = 3;
@@ -29,10 +29,11 @@ export function createThinBar({ points, triangles, isClosed }: Surface, thicknes
   const axis = findEnd(points, end, diagonal.negate()).minus(from);
   const { u, v, isFlat } = findSection(points, from, axis, measureMeanRadius(points, triangles, axis));
   const matrix = [...[u.x, v.x, axis.x, from.x], ...[u.y, v.y, axis.y, from.y], ...[u.z, v.z, axis.z, from.z]];
+  const cylinder = getThinCylinder(2 * Math.max(u.magnitude(), v.magnitude()), thickness);
   return {
-    ...thinCylinder,
-    points: transformPoints(thinCylinder.points, matrix),
-    normals: isFlat ? repeatNormal(v) : turnNormals(thinCylinder.normals, cofactorsOf(matrix)),
+    ...cylinder,
+    points: transformPoints(cylinder.points, matrix),
+    normals: isFlat ? repeatNormal(v, cylinder.normals.length) : turnNormals(cylinder.normals, cofactorsOf(matrix)),
     deviation: thickness,
   };
 }
@@ -117,9 +118,9 @@ function measureAlong(points: Float64Array, from: Vector3d, { x, y, z }: Vector3
   return Vector3d.create(most * x, most * y, most * z);
 }
 
-function repeatNormal(direction: Vector3d): Float64Array {
+function repeatNormal(direction: Vector3d, length: number): Float64Array {
   const { x, y, z } = direction.normalize() ?? Vector3d.unitZ();
-  return Float64Array.from(thinCylinder.normals, (_, i) => [x, y, z][i % 3]);
+  return Float64Array.from({ length }, (_, i) => [x, y, z][i % 3]);
 }
 
 /** Returns where the coordinates of the point begin that is farthest from another one. */

@@ -20,6 +20,8 @@ import type { Body, Look } from "./Body.ts";
 
 /** What is thinner than this many times the tolerance is shown without its thickness. */
 const thinPixels = 2;
+/** Thin bars that are less than a pixel broad are twisted strips, see `createTwist`: in parts of what counts as thin. */
+const hairShare = 1 / thinPixels;
 /** The ends of long bodies are left out when they are smaller. */
 const capPixels = 5;
 
@@ -35,7 +37,10 @@ export function createBoxBody(matrix: Matrix3x4, isCapped: boolean, look: Look):
     getShape: (tolerance) => {
       if (!isCapped) return getBoxShape(false);
       const thin = thinPixels * tolerance;
-      if (Math.min(x, y, z) < thin) return thinShapes[(x < thin ? 1 : 0) + (y < thin ? 2 : 0) + (z < thin ? 4 : 0)];
+      if (Math.min(x, y, z) < thin) {
+        const shapes = breadthOf(x, y, z) < hairShare * thin ? hairShapes : thinShapes;
+        return shapes[(x < thin ? 1 : 0) + (y < thin ? 2 : 0) + (z < thin ? 4 : 0)];
+      }
       return getBoxShape(Math.max(x, y) >= capPixels * tolerance || z < capPixels * tolerance, true);
     },
   };
@@ -50,7 +55,8 @@ export function createCylinderBody(matrix: Matrix3x4, radius: number, isCapped: 
     breadth: 2 * radius,
     isCurved: true,
     getShape: (tolerance) => {
-      if (2 * radius < thinPixels * tolerance) return thinCylinder;
+      const thin = thinPixels * tolerance;
+      if (2 * radius < thin) return getThinCylinder(2 * radius, thin);
       const hasCaps = 2 * radius >= capPixels * tolerance || length < capPixels * tolerance;
       return getCylinderShape(countSides(radius, tolerance), isCapped && hasCaps, isCapped);
     },
@@ -79,6 +85,7 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
     exactTolerance: Math.min(length / thinPixels, Math.max(width, height) / capPixels, ...holeSizes) / toleranceStep,
     getShape: keepByTolerance((tolerance) => {
       const thin = thinPixels * tolerance;
+      if (Math.max(width, height) < hairShare * thin) return createTwist([lowX, lowY, highX, highY]);
       if (Math.max(width, height) < thin) return createRidge([lowX, lowY, highX, highY]);
       // Holes that are smaller than a pixel aren't seen.
       const seen = loops.filter((_, i) => holeSizes[i] >= tolerance);
@@ -135,8 +142,22 @@ const thinShapes: readonly Shape[] = [
   createRidge([0, 0, 1, 1], "x"),
   getBoxShape(true),
 ];
-/** For the cylinder around z from 0 to 1, with radius 1. */
-export const thinCylinder = createRidge([-1, -1, 1, 1]);
+/** `thinShapes` for boxes whose second longest side is less than a pixel. */
+const hairShapes = thinShapes
+  .with(3, createTwist([0, 0, 1, 1]))
+  .with(5, createTwist([0, 0, 1, 1], "y"))
+  .with(6, createTwist([0, 0, 1, 1], "x"));
+const thinCylinder = createRidge([-1, -1, 1, 1]);
+const hairCylinder = createTwist([-1, -1, 1, 1]);
+
+/**
+ * What represents the cylinder around z from 0 to 1, with radius 1, where it is thin.
+ * @param breadth how broad it looks, in metres
+ * @param thickness how broad thin ones are at most, in metres
+ */
+export function getThinCylinder(breadth: number, thickness: number): Shape {
+  return breadth < hairShare * thickness ? hairCylinder : thinCylinder;
+}
 
 /** A square through the middle of the cube from 0 to 1, across an axis. */
 function createSheet(axis: "x" | "y" | "z"): Shape {
@@ -179,6 +200,31 @@ function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | 
   parts.addTriangle(0, 4, 1, Hidden, Visible, Hidden);
   parts.addTriangle(1, 4, 5, VisibleDuplicate, Hidden, Hidden);
   parts.addTriangle(1, 5, 2, Hidden, Hidden, Hidden);
+  return { ...parts.toShape(), isBar: true };
+}
+
+/**
+ * One strip along an axis from 0 to 1 that twists by a right angle: less than a pixel broad, it looks like the two of
+ * `createRidge`. It is seen from exactly above, too.
+ */
+function createTwist([lowX, lowY, highX, highY]: readonly number[], axis: "x" | "y" | "z" = "z"): Shape {
+  const { Visible, VisibleDuplicate, Hidden } = VxtlEdgeVisibility;
+  const parts = new ShapeParts();
+  const slant = Math.SQRT1_2;
+  // Seen from the side, its two triangles hide a part of each other: so it is higher than the bar.
+  const corners = [
+    [0, -0.1, 0, 0, 1],
+    [1, 1.1, 0, -slant, slant],
+    [1, -0.1, 1, 0, 1],
+    [0, 1.1, 1, slant, slant],
+  ];
+  for (const [x, y, z, normalX, normalY] of corners)
+    parts.addVertex(
+      ...turn(lowX + x * (highX - lowX), lowY + y * (highY - lowY), z, axis),
+      parts.addNormal(...turn(normalX, normalY, 0, axis)),
+    );
+  parts.addTriangle(0, 2, 1, Visible, Hidden, Hidden);
+  parts.addTriangle(3, 2, 0, Hidden, VisibleDuplicate, Hidden);
   return { ...parts.toShape(), isBar: true };
 }
 

@@ -24,7 +24,7 @@ import { readLineStyle } from "#native/tiles/shapes/lineStyles.ts";
 import { simplifyShape } from "#native/tiles/shapes/meshShapes.ts";
 import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
-import { areaOf, type DecodedElement, decodeTile, volumeOf } from "#native/tiles/testing/decodeTile.ts";
+import { areaOf, coverOf, type DecodedElement, decodeTile, volumeOf } from "#native/tiles/testing/decodeTile.ts";
 import { Appearances } from "./Appearances.ts";
 import { makeTile } from "./makeTile.ts";
 import { measureContent } from "./measureContent.ts";
@@ -228,33 +228,57 @@ describe("bodies of tiles", () => {
     expect(areaOf(shown.triangles)).toBeCloseTo(2 * 13 + 0.5 * (15 + 7), 2);
   });
 
-  test.each(["x", "y", "z"] as const)("thin bodies along %s are seen from all sides, as long as they are", (axis) => {
-    const along = (length: number): [number, number, number] => [
-      axis === "x" ? length : 0.1,
-      axis === "y" ? length : 0.1,
-      axis === "z" ? length : 0.1,
-    ];
-    const [baseX, baseY, height] = along(6);
-    const bar = { box: { origin: [0, 0, 0], baseX, baseY, topOrigin: [0, 0, height], capped: true } };
-    const end = along(6).map((value) => (value === 6 ? 6 : 0));
-    const pipe = { cylinder: { start: [0, 0, 0], end, radius: 0.05, capped: true } };
-    const shown = decode([createElement(1, [bar]), createElement(2, [pipe])], new Range3d(-8, -8, -8, 8, 8, 8), {
-      tolerance: 0.2,
-    });
-    for (const { range, triangles } of shown.values()) {
-      const lengths = [range.xLength(), range.yLength(), range.zLength()].sort((a, b) => a - b);
-      expect(lengths[2]).toBeCloseTo(6, 2);
-      // A flat strip would vanish when it is seen along its plane.
-      expect(lengths[0]).toBeGreaterThan(0.05);
-      // Upright ones have an end on top.
-      expect(triangles.length).toBe(9 * (axis === "z" ? 6 : 4));
-    }
-  });
+  test.each([
+    ["x", 0.08],
+    ["y", 0.08],
+    ["z", 0.08],
+    ["x", 0.2],
+    ["y", 0.2],
+    ["z", 0.2],
+  ])(
+    "thin bodies along %s cover about as much from all sides as they are broad, with pixels of %d m",
+    (axis, tolerance) => {
+      const along = (length: number, breadth = 0.1) =>
+        ["x", "y", "z"].map((name) => (name === axis ? length : breadth));
+      const [baseX, baseY, height] = along(6);
+      const bar = { box: { origin: [0, 0, 0], baseX, baseY, topOrigin: [0, 0, height], capped: true } };
+      const pipe = { cylinder: { start: [0, 0, 0], end: along(6, 0), radius: 0.05, capped: true } };
+      const shown = decode([createElement(1, [bar]), createElement(2, [pipe])], new Range3d(-8, -8, -8, 8, 8, 8), {
+        tolerance,
+      });
+      expect(shown.size).toBe(2);
+      const [u, v] =
+        axis === "x"
+          ? [
+              [0, 1, 0],
+              [0, 0, 1],
+            ]
+          : axis === "y"
+            ? [
+                [0, 0, 1],
+                [1, 0, 0],
+              ]
+            : [
+                [1, 0, 0],
+                [0, 1, 0],
+              ];
+      for (const { triangles } of shown.values()) {
+        for (let angle = 0; angle < Math.PI; angle += Math.PI / 12) {
+          const across = u.map((value, i) => Math.cos(angle) * value + Math.sin(angle) * v[i]);
+          const breadth = coverOf(triangles, across, along(1, 0)) / 6;
+          expect(breadth, `${angle}`).toBeGreaterThan(0.05);
+          expect(breadth, `${angle}`).toBeLessThan(0.15);
+        }
+        // Plans show posts.
+        if (axis === "z") expect(coverOf(triangles, u, v)).toBeGreaterThan(0.005);
+      }
+    },
+  );
 
   test.each([
     ["beam", [6, 0.3, 0.3], 0.4],
     ["marking on a road", [6, 0.3, 0.02], 0.03],
-  ])("a %s of facets is four triangles from afar, and hardly thicker than it was", (_, [x, y, z], maxHeight) => {
+  ])("a %s of facets is two triangles from afar, and hardly thicker than it was", (_, [x, y, z], maxHeight) => {
     const mesh = {
       point: [0, z].flatMap((height) => [
         [0, 0, height],
@@ -269,9 +293,9 @@ describe("bodies of tiles", () => {
       tolerance: 1,
     });
     const { triangles, range } = expectDefined(shown.get("0x1"));
-    expect(triangles.length).toBe(9 * 4);
+    expect(triangles.length).toBe(9 * 2);
     expect(range.xLength()).toBeCloseTo(x, 1);
-    expect(range.zLength()).toBeLessThan(maxHeight);
+    expect(coverOf(triangles, [1, 0, 0], [0, 0, 1]) / x).toBeLessThan(maxHeight);
   });
 
   test("drawings show outlines, with fills below them, and what has priority on top", () => {
@@ -785,7 +809,7 @@ describe("bodies of tiles", () => {
     });
     const [sheet, strips] = [expectDefined(shown.get("0x1")), expectDefined(shown.get("0x2"))];
     expect([sheet.triangles.length, areaOf(sheet.triangles)]).toEqual([18, expect.closeTo(24, 1)]);
-    expect([strips.triangles.length, strips.range.zLength()]).toEqual([54, expect.closeTo(6, 2)]);
+    expect([strips.triangles.length, strips.range.zLength()]).toEqual([18, expect.closeTo(6, 2)]);
   });
 
   test.each([

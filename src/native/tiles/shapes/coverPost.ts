@@ -19,13 +19,17 @@ export function isUpright(m: Matrix3x4, x: number, y: number, z: number): boolea
   return dz * dz > uprightCosine ** 2 * (dx * dx + dy * dy + dz * dz);
 }
 
+/** In coordinates: three vertices at one end, and three at the other. */
+const ridgeLength = 18;
+
 /**
  * The same bar, with an end on top if it stands upright. It consists of strips along its axis, of which nothing would be seen
- * from exactly above.
- * @param bar see `Shape.isBar`; it has three vertices at one end, and three at the other
+ * from exactly above. Strips that twist are seen from there as they are.
+ * @param bar see `Shape.isBar`
  */
 export function coverPost(bar: Shape, matrix: Matrix3x4): Shape {
   const { points } = bar;
+  if (points.length < ridgeLength) return bar;
   const [x, y, z] = [points[9] - points[0], points[10] - points[1], points[11] - points[2]];
   if (!isUpright(matrix, x, y, z)) return bar;
   const top = matrix[8] * x + matrix[9] * y + matrix[10] * z > 0 ? 3 : 0;

@@ -220,6 +220,30 @@ export function areaOf(triangles: readonly number[]): number {
   return area;
 }
 
+/** The area that triangles cover together, seen across two unit vectors. It is measured at 100 by 100 points. */
+export function coverOf(triangles: readonly number[], right: readonly number[], up: readonly number[]): number {
+  const flat: [x: number, y: number][] = [];
+  const project = (at: number, [x, y, z]: readonly number[]) =>
+    triangles[at] * x + triangles[at + 1] * y + triangles[at + 2] * z;
+  for (let at = 0; at < triangles.length; at += 3) flat.push([project(at, right), project(at, up)]);
+  const [lowX, highX] = [Math.min, Math.max].map((find) => find(...flat.map(([x]) => x)));
+  const [lowY, highY] = [Math.min, Math.max].map((find) => find(...flat.map(([, y]) => y)));
+  const isLeft = (from: number, to: number, x: number, y: number) =>
+    (flat[to][0] - flat[from][0]) * (y - flat[from][1]) > (flat[to][1] - flat[from][1]) * (x - flat[from][0]);
+  const isCovered = (x: number, y: number) => {
+    for (let i = 0; i < flat.length; i += 3) {
+      const side = isLeft(i, i + 1, x, y);
+      if (isLeft(i + 1, i + 2, x, y) === side && isLeft(i + 2, i, x, y) === side) return true;
+    }
+    return false;
+  };
+  let count = 0;
+  for (let i = 0.5; i < 100; i++)
+    for (let j = 0.5; j < 100; j++)
+      if (isCovered(lowX + ((highX - lowX) * i) / 100, lowY + ((highY - lowY) * j) / 100)) count++;
+  return (count * (highX - lowX) * (highY - lowY)) / 10_000;
+}
+
 /** What a closed surface encloses. */
 export function volumeOf(triangles: readonly number[]): number {
   let volume = 0;
