@@ -202,6 +202,17 @@ test.each([
   expect(boxes.flat().every(Number.isFinite)).toBe(true);
 });
 
+test("tiles that are an eighth as large as smooth ground show less than half of its triangles", async () => {
+  await areSurfacesReady;
+  const side = 400;
+  const body = readLargeStream(openStream(new Map(), () => createStream(side)))?.largeMeshes[0].createBody(plainLook);
+  // Such a tile is about a thousand pixels wide.
+  const shapes = [...expectDefined(body?.getNearShapes)(side / 8 / 1000, () => true)];
+  const count = shapes.reduce((sum, shape) => sum + countTriangles(shape), 0);
+  expect(count).toBeLessThan(side ** 2);
+  expect(count).toBeGreaterThan(1000);
+});
+
 test("threads that share the work on a very large mesh make the same of it as one alone", async () => {
   await areSurfacesReady;
   const [own, shared] = [new Map<string, Uint8Array>(), new Map<string, Uint8Array>()];

@@ -56,12 +56,33 @@ export interface StageShare {
 }
 
 export function beginStages(whole: Surface): MeshStage {
-  const { points, triangles } = whole;
-  const size = measureSize(points);
-  // Tiles that need a finer level are small enough to show the whole mesh. Large meshes have one level less, as each takes long.
-  const isLarge = triangles.length > 3 * maxTrianglesAtOnce;
-  const nextTolerance = isLarge ? 2 ** Math.round(Math.log2(size / 2000)) : size / 4000;
-  return { surface: divideSurface(whole), size, tolerance: 0, nextTolerance, isShifted: false };
+  const size = measureSize(whole.points);
+  const surface = divideSurface(whole);
+  return { surface, size, tolerance: 0, nextTolerance: findFirstTolerance(surface, size), isShifted: false };
+}
+
+/**
+ * Returns the tolerance of the first level of detail, in metres: the finest one that has far fewer triangles than the mesh.
+ * Smooth ground has finer ones than rough surfaces, such as scans of quarries. A sample of two blocks tells it.
+ */
+function findFirstTolerance(surface: DividedSurface, size: number): number {
+  const pieceCount = surface.starts.length - 1;
+  const numbers = new Uint32Array(surface.points.length / 3);
+  const blocks = [1 / 4, 3 / 4].map((place) => {
+    const first = Math.floor(place * pieceCount);
+    return takePieces(surface, first, Math.min(first + piecesPerBlock, pieceCount), numbers);
+  });
+  const coarsest = 2 ** Math.round(Math.log2(size / 2000));
+  let tolerance = coarsest / 8;
+  for (; tolerance < coarsest; tolerance *= 2) {
+    const error = findFinestError(size / tolerance, tolerance);
+    const isSimpler = ({ points, triangles }: Surface) => {
+      const fewer = findFewerTriangles(points, triangles, { error, leastIndices: 24, keepsBorder: true });
+      return fewer !== undefined && fewer.triangles.length <= maxRoughShare * triangles.length;
+    };
+    if (blocks.every(isSimpler)) break;
+  }
+  return tolerance;
 }
 
 /** Drafts have at most one of this many triangles. */

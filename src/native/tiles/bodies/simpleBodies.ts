@@ -20,8 +20,10 @@ import type { Body, Look } from "./Body.ts";
 
 /** What is thinner than this many times the tolerance is shown without its thickness. */
 const thinPixels = 2;
-/** Thin bars that are less than a pixel broad are twisted strips, see `createTwist`: in parts of what counts as thin. */
-const hairShare = 1 / thinPixels;
+/** Thin bars that are hardly broader than half a pixel are twisted strips, see `createTwist`: in parts of what counts as thin. */
+const hairShare = 0.6 / thinPixels;
+/** Together with two that lead upwards, such normals have as much light from above as a round bar, on average. */
+const [sideX, sideY] = [0.935, 0.355];
 /** The ends of long bodies are left out when they are smaller. */
 const capPixels = 5;
 
@@ -142,7 +144,7 @@ const thinShapes: readonly Shape[] = [
   createRidge([0, 0, 1, 1], "x"),
   getBoxShape(true),
 ];
-/** `thinShapes` for boxes whose second longest side is less than a pixel. */
+/** `thinShapes` for boxes whose second longest side is thinner than `hairShare` says. */
 const hairShapes = thinShapes
   .with(3, createTwist([0, 0, 1, 1]))
   .with(5, createTwist([0, 0, 1, 1], "y"))
@@ -204,19 +206,18 @@ function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | 
 }
 
 /**
- * One strip along an axis from 0 to 1 that twists by a right angle: less than a pixel broad, it looks like the two of
- * `createRidge`. It is seen from exactly above, too.
+ * One strip along an axis from 0 to 1 that twists by a right angle. It takes half as many triangles as `createRidge`, and
+ * covers as much, but is as broad as the bar only on average along it. It is seen from exactly above, too.
  */
 function createTwist([lowX, lowY, highX, highY]: readonly number[], axis: "x" | "y" | "z" = "z"): Shape {
   const { Visible, VisibleDuplicate, Hidden } = VxtlEdgeVisibility;
   const parts = new ShapeParts();
-  const slant = Math.SQRT1_2;
   // Seen from the side, its two triangles hide a part of each other: so it is higher than the bar.
   const corners = [
     [0, -0.1, 0, 0, 1],
-    [1, 1.1, 0, -slant, slant],
+    [1, 1.1, 0, -sideX, sideY],
     [1, -0.1, 1, 0, 1],
-    [0, 1.1, 1, slant, slant],
+    [0, 1.1, 1, sideX, sideY],
   ];
   for (const [x, y, z, normalX, normalY] of corners)
     parts.addVertex(
