@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
+import { computeFacetNormals } from "#native/tiles/shapes/computeFacetNormals.ts";
 import type { Shape } from "#native/tiles/shapes/Shape.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import { plainLook } from "./Body.ts";
@@ -159,6 +160,8 @@ test("the draft of a ground shows nothing but its border, although clusters of i
     [0, 1].some((axis) => [0, side].includes(shape.points[3 * shape.triangles[corner] + axis]));
   const inside = [...shape.edges.keys()].filter((corner) => shape.edges[corner] !== 0 && !isOnBorder(corner));
   expect(inside).toEqual([]);
+  const upwards = computeFacetNormals(shape.points, shape.triangles).filter((_, i) => i % 4 === 2);
+  expect(Math.min(...upwards)).toBeGreaterThanOrEqual(0);
 });
 
 test("a ground of steep steps has a draft, which shows them", async () => {

@@ -90,11 +90,8 @@ const draftShare = 32;
 /** How many square pixels each triangle of a draft has, about. */
 const pixelsPerTriangle = 6;
 
-/** How far drafts may be off, in pixels: hilly ground isn't seen to be coarser. */
-const maxDraftError = 1 / 4;
-/** The same for ground with steep faces, of which nearly all points count. They get this many times as many triangles at first. */
-const maxSteepError = 2;
-const steepFactor = 4;
+/** How far drafts may be off, in tolerances: that is a pixel. Ground with steep faces is, however many triangles it gets. */
+const maxDraftError = 2;
 
 /** What represents a mesh until its levels are made. */
 export interface MeshDraft {
@@ -110,9 +107,7 @@ export interface MeshDraft {
 export function draftMesh(whole: Surface, tolerance: number): MeshDraft | undefined {
   const pixels = measureSize(whole.points) / tolerance;
   const count = Math.ceil(Math.min(whole.triangles.length / 3 / draftShare, pixels ** 2 / pixelsPerTriangle));
-  const clustered =
-    clusterSurface(whole, count, maxDraftError * tolerance) ??
-    clusterSurface(whole, steepFactor * count, maxSteepError * tolerance);
+  const clustered = clusterSurface(whole, count, maxDraftError * tolerance);
   if (!clustered) return undefined;
   const draft = clustered.triangles.length > 6 * count ? simplifySurface(clustered, tolerance) : clustered;
   const surface = divideSurface(draft, false, whole.triangles.length);

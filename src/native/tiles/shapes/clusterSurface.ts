@@ -20,9 +20,11 @@ export function clusterSurface(surface: Surface, count: number, error: number): 
   const cells = findCells(points, findBorder(triangles, points.length / 3), (cellsPerSquare * area) / count, count);
   if (!cells) return undefined;
   const chosen = choosePoints(points, cells);
-  const deviation = measureDeviation(surface, cells, chosen);
+  const normals = sumNormals(surface, cells);
+  const deviation = measureDeviation(points, cells, chosen, normals);
   if (!(deviation <= error)) return undefined;
-  const fewer = joinCells(triangles, cells, chosen);
+  const fewer = joinCells(triangles, cells);
+  placeTriangles(fewer, points, chosen, normals);
   if (measureArea(points, fewer) < (1 - maxLoss) * area) return undefined;
   // That of a plane is zero, but it is another surface all the same.
   return { ...takeUsedPoints(points, fewer), isClosed, deviation: Math.max(deviation, Number.EPSILON) };
@@ -101,8 +103,8 @@ function choosePoints(points: Float64Array, { count, ofPoint }: Cells): Uint32Ar
   return chosen;
 }
 
-/** Returns how far the points of a cell lie at most from the plane through the chosen one, on average, in metres. */
-function measureDeviation({ points, triangles }: Surface, { count, ofPoint }: Cells, chosen: Uint32Array): number {
+/** The normal of each cell, as long as the area of its triangles. */
+function sumNormals({ points, triangles }: Surface, { count, ofPoint }: Cells): Float64Array {
   const normals = new Float64Array(3 * count);
   for (let i = 0; i < triangles.length; i += 3) {
     const cell = 3 * ofPoint[triangles[i]];
@@ -119,6 +121,16 @@ function measureDeviation({ points, triangles }: Surface, { count, ofPoint }: Ce
     normals[cell + 1] += az * bx - ax * bz;
     normals[cell + 2] += ax * by - ay * bx;
   }
+  return normals;
+}
+
+/** Returns how far the points of a cell lie at most from the plane through the chosen one, on average, in metres. */
+function measureDeviation(
+  points: Float64Array,
+  { count, ofPoint }: Cells,
+  chosen: Uint32Array,
+  normals: Float64Array,
+): number {
   // The sum of squares, and how many there are.
   const sums = new Float64Array(2 * count);
   for (let i = 0; i < ofPoint.length; i++) {
@@ -140,8 +152,8 @@ function measureDeviation({ points, triangles }: Surface, { count, ofPoint }: Ce
   return Math.sqrt(largest);
 }
 
-/** The triangles between three cells, each once, with the points that were chosen. */
-function joinCells(triangles: Uint32Array, { ofPoint }: Cells, chosen: Uint32Array): Uint32Array {
+/** The triangles between three cells, each once. */
+function joinCells(triangles: Uint32Array, { ofPoint }: Cells): Uint32Array {
   let count = 0;
   for (let i = 0; i < triangles.length; i += 3) {
     const a = ofPoint[triangles[i]];
@@ -179,9 +191,38 @@ function joinCells(triangles: Uint32Array, { ofPoint }: Cells, chosen: Uint32Arr
     joined[length++] = b;
     joined[length++] = c;
   }
-  const joinedOnce = joined.subarray(0, length);
-  for (let i = 0; i < length; i++) joinedOnce[i] = chosen[joinedOnce[i]];
-  return joinedOnce;
+  return joined.subarray(0, length);
+}
+
+/** Replaces cells by their points, and turns triangles around that have come to lie upside down: they would be dark specks. */
+function placeTriangles(
+  triangles: Uint32Array,
+  points: Float64Array,
+  chosen: Uint32Array,
+  normals: Float64Array,
+): void {
+  for (let i = 0; i < triangles.length; i += 3) {
+    const cellA = 3 * triangles[i];
+    const cellB = 3 * triangles[i + 1];
+    const cellC = 3 * triangles[i + 2];
+    const a = chosen[triangles[i]];
+    const b = chosen[triangles[i + 1]];
+    const c = chosen[triangles[i + 2]];
+    const ax = points[3 * b] - points[3 * a];
+    const ay = points[3 * b + 1] - points[3 * a + 1];
+    const az = points[3 * b + 2] - points[3 * a + 2];
+    const bx = points[3 * c] - points[3 * a];
+    const by = points[3 * c + 1] - points[3 * a + 1];
+    const bz = points[3 * c + 2] - points[3 * a + 2];
+    const isUpright =
+      (ay * bz - az * by) * (normals[cellA] + normals[cellB] + normals[cellC]) +
+        (az * bx - ax * bz) * (normals[cellA + 1] + normals[cellB + 1] + normals[cellC + 1]) +
+        (ax * by - ay * bx) * (normals[cellA + 2] + normals[cellB + 2] + normals[cellC + 2]) >=
+      0;
+    triangles[i] = a;
+    triangles[i + 1] = isUpright ? b : c;
+    triangles[i + 2] = isUpright ? c : b;
+  }
 }
 
 /** A 1 for each point where triangles don't close a ring. */
