@@ -25,4 +25,7 @@ test.each([
   change(false);
   hungPlugins.mark(silent);
   expect(folders.map(hungPlugins.has), "nothing starts").toEqual(marked);
+  change(true);
+  for (let i = 0; i < 2; i++) hungPlugins.mark(silent);
+  expect(folders.map(hungPlugins.has), "the other one hangs too").toEqual([true, true]);
 });

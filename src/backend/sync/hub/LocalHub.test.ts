@@ -3,6 +3,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   truncateSync,
@@ -83,6 +84,16 @@ describe("LocalHub", () => {
     expect([request(), request()]).toEqual([5, 5]);
     hub.releaseBriefcaseId(5);
     expect(request()).toBe(6);
+  });
+
+  test("leaves ids out that a copy of the records may not know, once after it was put back", () => {
+    const { rootDir, varnixId } = hub;
+    for (const opened of [hub, other]) opened.close();
+    copyFileSync(join(rootDir, "hub.db"), join(rootDir, "copy"));
+    renameSync(join(rootDir, "copy"), join(rootDir, "hub.db"));
+    [hub, other] = ["Ann", "Ben"].map((user) => new LocalHub(rootDir, varnixId, user));
+    const first = hub.acquireNewBriefcaseId("Ann");
+    expect([first > 1000, other.acquireNewBriefcaseId("Ben")]).toEqual([true, first + 1]);
   });
 
   test("keeps one line of changesets, whoever pushes", async () => {
@@ -206,6 +217,9 @@ describe("LocalHub", () => {
     db.close();
     await hub.uploadCheckpoint({ changesetIndex: 0, localFile });
     expect(readFileSync(first).equals(before)).toBe(true);
+    writeFileSync(first, "damaged");
+    await hub.uploadCheckpoint({ changesetIndex: 0, localFile: createVersion({ id: "", index: 0 }) });
+    expect(readFileSync(first).length).toBe(before.length);
   });
 
   describe("takes only changesets that everybody can apply", () => {
@@ -434,6 +448,12 @@ describe("HubLocks", () => {
     hub.locks.releaseAllLocks(3, 5);
     hub.locks.releaseAllLocks(2, 4);
     expect([lock(4, Exclusive, 4), lock(4, Exclusive, 5)]).toMatchObject([pull, "locked"]);
+    hub.locks.releaseAllLocks(4, 0);
+    // The hub itself notes who has pushed.
+    lock(2, Shared, 5);
+    hub.locks.noteChangeset(2, 6);
+    hub.locks.releaseAllLocks(2, 0);
+    expect([lock(4, Exclusive, 5), lock(4, Exclusive, 6)]).toMatchObject([pull, "locked"]);
   });
 
   test("give all or nothing", () => {
@@ -444,5 +464,7 @@ describe("HubLocks", () => {
     ]);
     expect(() => hub.locks.acquireLocks(locks, { briefcaseId: 3, changesetIndex: 0 })).toThrow("Locked by Ann (2)");
     expect(hub.locks.queryAllLocks(3)).toEqual([]);
+    lock(2, None, 0, "0x7");
+    expect(hub.locks.queryAllLocks(2)).toEqual([]);
   });
 });
