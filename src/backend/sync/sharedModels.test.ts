@@ -634,6 +634,8 @@ describe("two people with a briefcase each", () => {
     const walls = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
     await ann.locks.acquireLocks({ exclusive: walls });
     rename(ann, walls[0], "Stashed");
+    rename(ann, walls[1], "Undone");
+    await ann.txns.reverseTxns(1, { retainLocks: true });
     const stash = await StashManager.stash({ db: ann, description: "For later" });
     await ann.txns.reverseTxns(1, { retainLocks: true });
     rename(ann, walls[1], "Pushed");

@@ -220,6 +220,14 @@ describe("transactions", () => {
     expect(list()).toEqual([all[1], ["0x102", DbOpcode.Insert, "Part 258"], ["0x103", DbOpcode.Insert, "Part 259"]]);
     redo(db);
     expect(list()).toEqual(all);
+    undo(db);
+    // The next transaction has the id of the one that was undone.
+    deletePart(db, 0x100);
+    db.saveChanges();
+    expect(list().find(([id]) => id === "0x100")).toEqual(["0x100", DbOpcode.Delete, "Door"]);
+    insertPart(db, 0x100, 0);
+    db.saveChanges();
+    expect(list().find(([id]) => id === "0x100")).toEqual(["0x100", DbOpcode.Update, "Part 256"]);
   });
 
   test("that change no element count as a change of the model", () => {

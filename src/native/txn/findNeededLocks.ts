@@ -57,7 +57,7 @@ export function findChangedElement(
   cursor: ChangesetCursor,
 ): bigint | undefined {
   const [rootTable] = references.nameOf(cursor).split(" ");
-  if (!lockedTables.has(rootTable) || (!references.isRootRow(cursor) && isEmptyRow(cursor))) return undefined;
+  if (!lockedTables.has(rootTable) || isEmptyRow(cursor)) return undefined;
   const id = cursor.keyValue(0) as bigint;
   if (rootTable === "fundo_ElementAspect") return findAspectOwner(file, cursor, id);
   return cursor.opcode === DbOpcode.Update && onlyFollows(cursor) ? undefined : id;

@@ -151,6 +151,7 @@ describe("SchemaViewManager", () => {
     source.fetchSchemaToken = () => Promise.reject(new Error("offline"));
     await manager.invalidateIfChanged();
     const third = await manager.getSchemaView();
+    expect(third).not.toBe(second);
     const fourth = await manager.getSchemaView([], true);
     expect([first, second, third, fourth].map(({ isOutdated }) => isOutdated)).toEqual([true, true, true, false]);
   });

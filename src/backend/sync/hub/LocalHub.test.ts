@@ -26,7 +26,7 @@ import type { TableChange } from "#native/schema/tableChanges.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
 import { idFromInteger } from "#native/sqlite/ids.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { insertModel, insertPart, renamePart } from "#native/txn/testing/modelContent.ts";
+import { deletePart, insertModel, insertPart, renamePart } from "#native/txn/testing/modelContent.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { LocalHub } from "./LocalHub.ts";
 
@@ -278,6 +278,7 @@ describe("LocalHub", () => {
         (db) => db.connection.write("UPDATE b_Part SET Height=3 WHERE Id=256"),
       ],
       ["what is below a locked model", 0x10, false, (db) => renamePart(db, 0x100, "x")],
+      ["what was below a locked model", 0x10, false, (db) => deletePart(db, 0x100)],
       ["what only claims to follow other changes", 0x100, false, (db) => renameIndirectly(db, 0x100)],
       [
         "what follows other changes",

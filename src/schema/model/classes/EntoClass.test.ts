@@ -100,6 +100,15 @@ describe("deriving", () => {
     ]);
   });
 
+  test("a class has the custom attributes of the nearest one that it derives from", () => {
+    const { schema, add } = createSchema();
+    const root = add(new EntityClass(schema, "Root"));
+    const middle = add(new EntityClass(schema, "Middle"), "", { baseClass: "S.Root" });
+    const leaf = add(new EntityClass(schema, "Leaf"), "", { baseClass: "S.Middle" });
+    for (const entoClass of [middle, root]) entoClass.addCustomAttribute({ className: "C.X", from: entoClass.name });
+    expect(leaf.getCustomAttributesSync().get("C.X")).toMatchObject({ from: "Middle" });
+  });
+
   test.each([
     ["a missing class", "S.Nothing", "S.Nothing"],
     ["a class of a schema that is not referenced", "U.Root", "Root"],
