@@ -8,17 +8,20 @@ import { keptArrays } from "./ShortArrays.ts";
 const maxStretch = 256;
 
 // What `thinOutLines` works with: most lines are short, and new arrays would take longer than the rest.
-const path = new GrowableXYZArray();
-const pathLeft = new GrowableXYZArray();
-const allLeft = new GrowableXYZArray();
+let path = new GrowableXYZArray();
+let pathLeft = new GrowableXYZArray();
+let allLeft = new GrowableXYZArray();
+/** An array with room for more numbers gives its memory back. */
+const maxRoom = 2 ** 18;
 
 /** The same lines with fewer points: those that are left out lie within the tolerance of what is left, in metres. */
 export function thinOutLines(shape: LineShape, tolerance: number): LineShape {
   const hasBends = shape.lines.length > 3;
   if (shape.isPoints || !hasBends) return shape;
   const lines: number[] = [];
-  path.clear();
-  allLeft.clear();
+  path = empty(path);
+  pathLeft = empty(pathLeft);
+  allLeft = empty(allLeft);
   for (const vertex of shape.lines) {
     if (vertex !== endOfPolyline) {
       path.pushXYZ(shape.points[3 * vertex], shape.points[3 * vertex + 1], shape.points[3 * vertex + 2]);
@@ -34,6 +37,12 @@ export function thinOutLines(shape: LineShape, tolerance: number): LineShape {
   const points = keptArrays.createFloats(3 * allLeft.length);
   points.set(allLeft.float64Data.subarray(0, points.length));
   return { points, lines: keptArrays.copyIndices(lines), isPoints: false };
+}
+
+function empty(points: GrowableXYZArray): GrowableXYZArray {
+  if (points.float64Data.length > maxRoom) return new GrowableXYZArray();
+  points.clear();
+  return points;
 }
 
 /** Returns the path itself where nothing would be left of a small loop. */
