@@ -69,11 +69,12 @@ interface SelectedPropertiesProps {
   readonly current: ModelContents["selected"]["current"];
 }
 
-function SelectedProperties({ contents, current: { count, instanceKeys } }: SelectedPropertiesProps) {
+function SelectedProperties({ contents, current }: SelectedPropertiesProps) {
+  const { count, instanceKeys } = current;
   const { access, properties } = contents.selected;
   const grid: PropertyGridContentProps = {
     dataProvider: properties,
-    subject: instanceKeys,
+    subject: current,
     title: count > 1 ? text("elementCount", { count }) : undefined,
     editorSystem: "new",
     onPropertyUpdated: contents.changeProperty,

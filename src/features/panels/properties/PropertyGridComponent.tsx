@@ -102,7 +102,13 @@ function UnifiedSelectionPropertyGrid({
   if (isOverLimit) return <p className="pg-hint">{translate("selection.too-many-elements-selected")}</p>;
   return (
     <NavigationPropertyEditorContext value={editorContext}>
-      <MultiElementPropertyGrid {...grid} dataProvider={dataProvider} access={access} instanceKeys={instanceKeys} />
+      <MultiElementPropertyGrid
+        subject={keys}
+        {...grid}
+        dataProvider={dataProvider}
+        access={access}
+        instanceKeys={instanceKeys}
+      />
     </NavigationPropertyEditorContext>
   );
 }

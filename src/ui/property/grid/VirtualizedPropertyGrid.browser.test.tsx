@@ -129,6 +129,26 @@ describe("editing", () => {
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
   });
 
+  test("goes on while the data changes, as long as the subject is the same, and tells of another value", async () => {
+    const props = { onPropertyUpdated: vi.fn(async () => true), subject: "wall" };
+    const { dataProvider } = await show({ Dimensions: dimensions }, props);
+    await startEdit("Length");
+    await userEvent.keyboard("7{Enter}");
+    const saved = createRecord("Length", 7);
+    dataProvider.change({ Dimensions: [saved, dimensions[1]] });
+    await startEdit("Height");
+    await userEvent.keyboard("4");
+    // A change may be announced more than once.
+    dataProvider.change({ Dimensions: [createRecord("Length", 8), createRecord("Height", 3.5)] });
+    await expect.element(page.getByText("8.0")).toBeVisible();
+    await expect.element(page.getByRole("textbox")).toHaveValue("4");
+    expect(page.getByRole("alert").elements()).toEqual([]);
+    dataProvider.change({ Dimensions: [saved, createRecord("Height", 5)] });
+    await expect.element(page.getByRole("alert")).toMatchTextContent("The data has changed meanwhile");
+    await userEvent.keyboard("{Enter}");
+    await vi.waitFor(() => expect(props.onPropertyUpdated).toHaveBeenCalledTimes(2));
+  });
+
   test("stays with what it is of: a value that wasn't saved doesn't come up in another element", async () => {
     const { promise, reject } = Promise.withResolvers<boolean>();
     const { dataProvider, update } = await show(

@@ -95,12 +95,13 @@ export function VirtualizedPropertyGrid({
   );
   const items = model.getVisibleFlatGrid();
   const chosenRatio = useRef(columnRatio);
-  const { edits, start, commit, cancel, cancelAll } = usePropertyEdits(
+  const { edits, start, commit, cancel, cancelAll } = usePropertyEdits({
     dataProvider,
     onPropertyUpdated,
+    items,
     subject,
     isLoading,
-  );
+  });
   const [expandedTexts, setExpandedTexts] = useState<ReadonlySet<string>>(new Set());
   const [selectedKey, setSelectedKey] = useState<string>();
   const isMeasured = ({ key, derivedRecord }: MutableCategorizedProperty) =>

@@ -5,7 +5,7 @@ import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
 import type { PropertyUpdatedArgs } from "#ui/property/edit/legacy/PropertyEditor.ts";
 import { shouldCommit } from "#ui/property/edit/legacy/shouldCommit.ts";
 import { UiComponents } from "#ui/property/UiComponents.ts";
-import type { MutableCategorizedProperty } from "./model/GridItem.ts";
+import type { MutableCategorizedProperty, MutableGridItem } from "./model/GridItem.ts";
 import type { IPropertyDataProvider } from "./PropertyData.ts";
 
 /** What people do with the value of a row. */
@@ -15,8 +15,10 @@ export interface PropertyEdit {
   readonly newValue?: PropertyValue;
   /** "kept" is shown until the new data comes. */
   readonly state: "typing" | "saving" | "kept";
-  /** Why the new value wasn't taken. */
+  /** Why the new value wasn't taken, or what people should know before they save it. */
   readonly fault?: string;
+  /** Whether the record is older than a value that was saved just before. */
+  readonly isRepeated?: boolean;
 }
 
 /**
@@ -34,18 +36,28 @@ export interface PropertyEdits {
   readonly cancelAll: () => void;
 }
 
-/**
- * Keeps the edits of a grid. They outlive their rows, which go when people scroll.
- *
- * @param subject what the properties are of. Another one ends all edits.
- * @param isLoading whether newer data is on its way
- */
-export function usePropertyEdits(
-  dataProvider: IPropertyDataProvider,
-  onPropertyUpdated: OnPropertyUpdated | undefined,
-  subject?: unknown,
+export interface PropertyEditsOptions {
+  readonly dataProvider: IPropertyDataProvider;
+  readonly onPropertyUpdated: OnPropertyUpdated | undefined;
+  /** The rows that are shown. */
+  readonly items: readonly MutableGridItem[];
+  /**
+   * What the properties are of. Another one ends all edits. Without it, each change of the data does that which people haven't
+   * made themselves: it may be of something else.
+   */
+  readonly subject?: unknown;
+  /** Whether newer data is on its way. */
+  readonly isLoading?: boolean;
+}
+
+/** Keeps the edits of a grid. They outlive their rows, which go when people scroll. */
+export function usePropertyEdits({
+  dataProvider,
+  onPropertyUpdated,
+  items,
+  subject,
   isLoading = false,
-): PropertyEdits {
+}: PropertyEditsOptions): PropertyEdits {
   const { translate } = UiComponents.useTranslation();
   const [edits, setEdits] = useState<ReadonlyMap<string, PropertyEdit>>(new Map());
   const set = useCallback((key: string, edit: PropertyEdit | undefined) => {
@@ -100,28 +112,49 @@ export function usePropertyEdits(
   useEffect(() => {
     if (!isLoading) isOutdated.current = false;
   }, [isLoading]);
+  const hasSubject = subject !== undefined;
   useEffect(
     () =>
       dataProvider.onDataChanged.addListener(() => {
         // What people are typing in another row outlives the change that they have made themselves. What couldn't be saved
         // outlives any: often it can be saved then, and the reason why it couldn't may be gone.
         if (ownChanges.current === 0) {
-          isOutdated.current = true;
+          isOutdated.current = !hasSubject;
           const fault = translate("editor.outdated");
           return setEdits(
-            (last) => new Map([...last].flatMap(([key, edit]) => (edit.fault ? [[key, { ...edit, fault }]] : []))),
+            (last) =>
+              new Map(
+                [...last].flatMap(([key, edit]) =>
+                  edit.fault ? [[key, { ...edit, fault }]] : hasSubject ? [[key, edit]] : [],
+                ),
+              ),
           );
         }
         ownChanges.current--;
       }),
-    [dataProvider, translate],
+    [dataProvider, hasSubject, translate],
   );
+  useEffect(() => {
+    if (!hasSubject) return;
+    const hasOtherValue = ([key, { record, state, fault, isRepeated }]: readonly [string, PropertyEdit]) => {
+      if (state !== "typing" || fault !== undefined || isRepeated) return false;
+      const item = items.find((candidate) => candidate.key === key);
+      return item !== undefined && "derivedRecord" in item && shouldCommit(record.value, item.derivedRecord.value);
+    };
+    setEdits((last) => {
+      const changed = [...last].filter(hasOtherValue);
+      if (changed.length === 0) return last;
+      const fault = translate("editor.outdated");
+      return new Map([...last, ...changed.map(([key, edit]) => [key, { ...edit, fault }] as const)]);
+    });
+  }, [items, hasSubject, translate]);
   return {
     edits,
     start: useUnreactiveCallback((item) => {
       // People would change what they have left.
       if (isLoading && isOutdated.current) return;
-      set(item.key, { record: item.derivedRecord, state: "typing" });
+      const isRepeated = edits.get(item.key)?.record === item.derivedRecord;
+      set(item.key, { record: item.derivedRecord, state: "typing", isRepeated });
     }),
     commit: useUnreactiveCallback((item, newValue) => void commit(item, newValue)),
     cancel: useUnreactiveCallback((item) => set(item.key, undefined)),
