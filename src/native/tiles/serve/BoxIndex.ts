@@ -25,8 +25,8 @@ export interface BoxIndexData extends SizeClasses {
   readonly boxesState?: Int32Array;
 }
 
-/** What is known of boxes that threads read when they need them. Lost ones can't be read any more. */
-export const BoxesState = { Unread: 0, Read: 1, Lost: 2 } as const;
+/** What is known of boxes that are read when a thread needs them. Lost ones can't be read any more. */
+export const BoxesState = { Unread: 0, Reading: 1, Read: 2, Lost: 3 } as const;
 
 /** Boxes that a tile may show. */
 interface FoundBoxes {

@@ -18,6 +18,9 @@ const logCategory = "VarnixNative.Tiles";
 /** How long a thread waits for others that write, in milliseconds. */
 const lockTimeout = 10_000;
 
+/** After this time, in milliseconds, a thread reads what another one should have read. */
+const longestReading = 2000;
+
 /** After more changed elements, all tiles of a model are made again. */
 const maxChanges = 2000;
 
@@ -139,25 +142,33 @@ export class TileStore {
   }
 
   /**
-   * Reads the boxes of a model, unless they are there. Several threads may do so at once: they all write the same.
+   * Reads the boxes of a model, unless they are there. Where another thread does so, this one waits for it.
    * @returns false when the store has others by now, or damaged ones; the model is of no use then
    */
-  readBoxes({ modelId, state, index }: TileModel): boolean {
-    const { boxesState, boxes, blocks } = index;
-    const known = boxesState ? Atomics.load(boxesState, 0) : BoxesState.Read;
-    if (!boxesState || known !== BoxesState.Unread) return known === BoxesState.Read;
+  readBoxes(model: TileModel): boolean {
+    const { boxesState } = model.index;
+    if (!boxesState) return true;
+    const { Unread, Reading, Read, Lost } = BoxesState;
+    if (Atomics.compareExchange(boxesState, 0, Unread, Reading) === Reading)
+      // One that has failed never tells: to read them once more does no harm.
+      Atomics.wait(boxesState, 0, Reading, longestReading);
+    const known = Atomics.load(boxesState, 0);
+    if (known !== Reading) return known === Read;
+    const isRead = this.copyBoxes(model);
+    Atomics.store(boxesState, 0, isRead ? Read : Lost);
+    Atomics.notify(boxesState, 0);
+    return isRead;
+  }
+
+  private copyBoxes({ modelId, state, index }: TileModel): boolean {
     const row = this.attempt((db) =>
       db?.prepare("SELECT Props,Boxes,Blocks,BoxesChecksum FROM Model WHERE Id=?").get(modelId),
     ) as { Props: string; Boxes: Uint8Array; Blocks: Uint8Array; BoxesChecksum: number } | undefined;
-    const isRight =
-      row?.BoxesChecksum === computeChecksum(row?.Boxes ?? "", row?.Blocks ?? "") &&
-      isSameState((JSON.parse(row.Props) as StoredModel).state, state);
-    if (isRight) {
-      new Uint8Array(boxes).set(row.Boxes);
-      new Uint8Array(blocks).set(row.Blocks);
-    }
-    Atomics.store(boxesState, 0, isRight ? BoxesState.Read : BoxesState.Lost);
-    return isRight;
+    if (!row || row.BoxesChecksum !== computeChecksum(row.Boxes, row.Blocks)) return false;
+    if (!isSameState((JSON.parse(row.Props) as StoredModel).state, state)) return false;
+    new Uint8Array(index.boxes).set(row.Boxes);
+    new Uint8Array(index.blocks).set(row.Blocks);
+    return true;
   }
 
   /**
