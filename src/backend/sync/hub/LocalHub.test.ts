@@ -457,6 +457,25 @@ describe("HubLocks", () => {
     expect([lock(4, Exclusive, 5), lock(4, Exclusive, 6)]).toMatchObject([pull, "locked"]);
   });
 
+  test("are those of a briefcase that has moved, but not those of its copy", () => {
+    const ask = (id: string, request: number, origin?: { readonly id: string; readonly request: number }) => {
+      let holder: number | undefined;
+      hub.locks.runFor({ varnixId: hub.varnixId, briefcaseId: 2, copy: { id, request, origin } }, (found) => {
+        holder = found;
+      });
+      return holder;
+    };
+    expect([ask("home", 1), ask("office", 3, { id: "home", request: 1 })]).toEqual([2, 2]);
+    // The same request may arrive twice, and an earlier one late.
+    expect([ask("office", 3), ask("office", 2), ask("office", 5)]).toEqual([2, undefined, 2]);
+    const copy = ask("copy", 6, { id: "office", request: 3 }) ?? 0;
+    expect(copy).toBeGreaterThan(2);
+    lock(2, Exclusive, 0, "0x5");
+    lock(copy, Exclusive, 0, "0x6");
+    hub.locks.releaseAllLocks(2, 0, 2);
+    expect([2, copy].map((holder) => hub.locks.queryAllLocks(holder).length)).toEqual([1, 0]);
+  });
+
   test("give all or nothing", () => {
     lock(2, Exclusive, 0, "0x7");
     const locks = new Map([

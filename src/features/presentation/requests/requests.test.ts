@@ -3,6 +3,7 @@ import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { DefaultContentDisplayTypes } from "#common/presentation/DescriptorProps.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import type { Ruleset } from "#common/presentation/Ruleset.ts";
+import { VariableValueTypes } from "#common/presentation/RulesetVariable.ts";
 import { collect } from "#features/presentation/access/collect.ts";
 import { createEntoSqlQueryExecutor } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
@@ -21,6 +22,7 @@ import { getStandardSchemaProps } from "#schema/standard/standardSchemas.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { PresentationManager } from "./PresentationManager.ts";
 import { RulesetRegistrationHelper } from "./RulesetRegistrationHelper.ts";
+import { type IpcRequestsHandler, RulesetVariablesManager } from "./RulesetVariablesManager.ts";
 import { StreamedResponseGenerator } from "./StreamedResponseGenerator.ts";
 
 const backend = new BackendUnderTest();
@@ -51,6 +53,17 @@ const selectedInstances: Ruleset = {
   rules: [{ ruleType: "Content", specifications: [{ specType: "SelectedNodeInstances" }] }],
 };
 const grid = { displayType: DefaultContentDisplayTypes.Grid };
+
+test("a variable that the backend didn't get keeps its value", async () => {
+  const setRulesetVariable = vi.fn(async () => {});
+  const handler = { setRulesetVariable } as Partial<IpcRequestsHandler> as IpcRequestsHandler;
+  const variables = new RulesetVariablesManager("a", handler);
+  const [before, next] = [1, 2].map((value) => ({ id: "size", type: VariableValueTypes.Int, value }));
+  await variables.set(before);
+  setRulesetVariable.mockRejectedValueOnce(new Error("closed"));
+  await expect(variables.set(next)).rejects.toThrow("closed");
+  expect(variables.get("size")).toBe(before);
+});
 
 describe("PresentationManager", () => {
   test.each([
