@@ -131,6 +131,7 @@ const lShape: [number, number][] = [
   [1, 2],
   [0, 2],
 ];
+const tip = Loop.create(LineString3d.createPoints(Array(5).fill(at(0, 0, 3))));
 const squareCorners = [at(-1, -1), at(1, -1), at(1, 1), at(-1, 1)];
 
 const solids: [string, SolidPrimitive | undefined, number][] = [
@@ -294,13 +295,20 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
     8,
   ],
   [
-    "ruled from a square to a point",
+    "ruled from a wall with a door to one with a window",
     RuledSweep.create(
-      [rectangle(-1, -1, 1, 1), Loop.create(LineString3d.createPoints(Array(5).fill(at(0, 0, 3))))],
+      [
+        ParityRegion.createLoops([rectangle(0, 0, 4, 4), rectangle(1, 0, 2, 2)]),
+        ParityRegion.createLoops(
+          [rectangle(0, 0, 4, 4), rectangle(1, 1, 2, 3)].map((loop) => turn(loop, Vector3d.unitZ(), 0, 2)),
+        ),
+      ],
       true,
     ),
-    4,
+    28,
   ],
+  ["ruled from a square to a point", RuledSweep.create([rectangle(-1, -1, 1, 1), tip], true), 4],
+  ["ruled from a point down to a square", RuledSweep.create([tip, rectangle(-1, -1, 1, 1)], true), 4],
   [
     "ruled between polygons that lack their last edge",
     RuledSweep.create(
@@ -392,6 +400,29 @@ test("a plate of a centimetre has an area, though one of its edges is as short a
   expect(1e6 * PolyfaceQuery.sumFacetAreas(builder.claimPolyface())).toBeCloseTo(20.56, 1);
 });
 
+test.each([
+  ["by common fractions", 2, 3, 6],
+  ["point by point when these would be too many", 97, 101, 198],
+])("polylines are joined %s", (_, start, end, facetCount) => {
+  const edges = [start, end].map((count, y) =>
+    Path.create(LineString3d.createPoints(Array.from({ length: count + 1 }, (_, i) => at(i / count, y)))),
+  );
+  const surface = RuledSweep.create(edges, false);
+  expect(surface && facet(surface, 0).facetCount).toBe(facetCount);
+});
+
+test("the cap of a loft is what its contour encloses, also where this crosses itself and the other one doesn't", () => {
+  const top = turn(rectangle(0, 0, 2, 2), Vector3d.unitZ(), 0, 3);
+  const body = RuledSweep.create([polygon([0, 0], [2, 2], [2, 0], [0, 2]), top], true) as RuledSweep;
+  const visitor = facet(body, 0).createVisitor();
+  let area = 0;
+  while (visitor.moveToNextFacet()) {
+    const points = visitor.point.getPoint3dArray();
+    if (points.every(({ z }) => z === 0)) area += PolygonOps.areaNormal(points).magnitude();
+  }
+  expect(area).toBeCloseTo(2);
+});
+
 test("two straight lines span a ramp", () => {
   const edges = [0, 3].map((y) => Path.create(LineSegment3d.create(at(0, y, 0), at(4, y, 3))));
   const ramp = RuledSweep.create(edges, false);
@@ -468,15 +499,17 @@ test("a B-spline surface is followed closely, with its spans as fine as they nee
 test("a body between two copies of an outline is as large as it, however each of them is divided", () => {
   const random = seededRandom(8);
   for (let round = 0; round < 60; round++) {
-    const count = random.integer(3, 8);
+    const count = round === 0 ? 1999 : random.integer(3, 8);
     const corners = Array.from({ length: count }, (_, i) => {
       const [angle, radius] = [(2 * PI * (i + random.between(0, 0.6))) / count, random.between(1, 3)];
       return at(radius * Math.cos(angle), radius * Math.sin(angle));
     });
-    // The upper one has more corners, within its edges. It begins with any of them, and may run the other way.
+    // From the tenth round on, the upper one has more corners, within its edges. It begins with any of them, and may run the other way.
     const upper = corners.flatMap((corner, i) => {
       const next = corners[(i + 1) % count];
-      return i === 0 || random.next() < 0.4 ? [corner, corner.interpolate(random.between(0.1, 0.9), next)] : [corner];
+      return round > 9 && (i === 0 || random.next() < 0.4)
+        ? [corner, corner.interpolate(random.between(0.1, 0.9), next)]
+        : [corner];
     });
     const start = random.integer(0, upper.length - 1);
     const turned = [...upper.slice(start), ...upper.slice(0, start)].map(({ x, y }) => at(x, y, 2));

@@ -39,6 +39,18 @@ const line = {
 const notched = { indexedMesh: { point: corner.slice(0, 6), pointIndex: [1, 2, 3, 4, 5, 6, 0] } };
 const plate = { linearSweep: { ...angle.linearSweep, vector: [0, 0, 0] } };
 const curve = { arc: { center: [0, 0, 0], vectorX: [1000, 0, 0], vectorY: [0, 1000, 0], sweepStartEnd: [0, 90] } };
+/** Its pole in the middle is 10 m high, the curve 5 m. */
+const hump = {
+  bcurve: {
+    points: [
+      [0, 0, 0],
+      [5, 10, 0],
+      [10, 0, 0],
+    ],
+    knots: [0, 0, 0, 1, 1, 1],
+    order: 3,
+  },
+};
 
 beforeAll(() => {
   ({ db, close } = openModelFile());
@@ -56,6 +68,7 @@ beforeAll(() => {
   insert("notched", [notched], [60, 0, 0], 0, [10, 10, 0]);
   insert("plate", [plate], [80, 0, 0], 0, [10, 10, 0]);
   insert("curve", [curve], [0, 2000, 0], 0, [1000, 1000, 0]);
+  insert("hump", [hump], [0, 4000, 0], 0, [10, 10, 0]);
 });
 afterAll(() => close());
 
@@ -113,6 +126,7 @@ describe.each(["unsaved", "saved"])("of %s elements a rectangle finds", (state) 
     ["what only reaches out where it is cut away", plan, [19, 1, 42, 4], false, ["line", "rod"], keepStrip],
     ["not what reaches out where it is left", plan, [22.5, 1, 42, 4], false, ["line"], keepStrip],
     ["a wide curve where it passes", plan, [989, 2128, 993, 2132], true, ["curve"]],
+    ["a spline whose poles lie outside", plan, [-1, 3999, 11, 4006], false, ["hump"]],
   ])("%s", async (_, view, rectangle, isOverlapping, expected, clip) => {
     expect(await find(view, rectangle, isOverlapping, clip)).toEqual(expected);
   });

@@ -1,6 +1,13 @@
 import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { PlaneAltitudeRangeContext } from "#geometry/curves/queries/PlaneAltitudeRangeContext.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
@@ -34,7 +41,7 @@ export function measureGeometry(
 function extendByPrimitive(range: Range3d, primitive: GeometryStreamPrimitive, surroundings: GeometrySurroundings) {
   switch (primitive.type) {
     case "geometryQuery":
-      primitive.geometry.extendRange(range);
+      extendByGeometry(range, primitive.geometry);
       break;
     case "textString": {
       const { textString } = primitive;
@@ -54,4 +61,28 @@ function extendByPrimitive(range: Range3d, primitive: GeometryStreamPrimitive, s
     case "brep":
       break;
   }
+}
+
+/** Splines reach less far than their poles, of which ranges are made. */
+function extendByGeometry(range: Range3d, geometry: GeometryQuery): void {
+  const isCollection = geometry instanceof CurveCollection;
+  const curves = isCollection
+    ? geometry.collectCurvePrimitives()
+    : geometry instanceof CurvePrimitive
+      ? [geometry]
+      : [];
+  if (curves.every(hasExactRange)) {
+    geometry.extendRange(range);
+    return;
+  }
+  const [x, y, z] = axes.map((axis) => PlaneAltitudeRangeContext.findExtremeAltitudesInDirection(geometry, axis));
+  if (!x || !y || !z || x.isNull) return;
+  range.extendXYZ(x.low, y.low, z.low);
+  range.extendXYZ(x.high, y.high, z.high);
+}
+
+const axes = [Vector3d.unitX(), Vector3d.unitY(), Vector3d.unitZ()];
+
+function hasExactRange(curve: CurvePrimitive): boolean {
+  return curve instanceof LineSegment3d || curve instanceof LineString3d || curve instanceof Arc3d;
 }
