@@ -224,7 +224,11 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
     RuledSweep.create(
       [
         rectangle(-1, -1, 1, 1),
-        Loop.create(Arc3d.create(at(0, 0, 1), Vector3d.create(0, Math.SQRT2), Vector3d.create(Math.SQRT2, 0))),
+        turn(
+          Loop.create(Arc3d.create(at(0, 0, 1), Vector3d.create(-1, 1), Vector3d.create(1, 1))),
+          Vector3d.unitZ(),
+          17,
+        ),
       ],
       true,
     ),
@@ -413,14 +417,14 @@ test.each([
 
 test("the cap of a loft is what its contour encloses, also where this crosses itself and the other one doesn't", () => {
   const top = turn(rectangle(0, 0, 2, 2), Vector3d.unitZ(), 0, 3);
-  const body = RuledSweep.create([polygon([0, 0], [2, 2], [2, 0], [0, 2]), top], true) as RuledSweep;
+  const body = RuledSweep.create([polygon([0, 0], [2, 2], [2, 0], [0, 1]), top], true) as RuledSweep;
   const visitor = facet(body, 0).createVisitor();
   let area = 0;
   while (visitor.moveToNextFacet()) {
     const points = visitor.point.getPoint3dArray();
     if (points.every(({ z }) => z === 0)) area += PolygonOps.areaNormal(points).magnitude();
   }
-  expect(area).toBeCloseTo(2);
+  expect(area).toBeCloseTo(5 / 3);
 });
 
 test("two straight lines span a ramp", () => {

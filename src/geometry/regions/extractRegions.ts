@@ -14,10 +14,12 @@ import { type AnyRegion, createRegion, uniteRegions } from "./uniteRegions.ts";
 /**
  * The regions that the faces of a graph make up which aren't `EXTERIOR`. The graph is used up: edges inside and outside the
  * regions are removed, and curves that were cut there are whole again. `undefined` when there is no region.
+ * @param mergeTolerance with which the curves were merged in the graph
  */
 export function extractRegions(
   graph: HalfEdgeGraph,
   { faces, nestedComponents }: ClassifiedFaces,
+  mergeTolerance: number = Geometry.smallMetricDistance,
 ): AnyRegion | undefined {
   const findRegion = numberRegions(graph, faces, nestedComponents);
   const isOut = (node: HalfEdge) => node.isMaskSet(HalfEdgeMask.EXTERIOR);
@@ -27,7 +29,7 @@ export function extractRegions(
   const regions = new Map<number, SignedLoops>();
   graph.announceFaceLoops((_, face) => {
     if (isOut(face)) return true;
-    const loop = createLoop(face);
+    const loop = createLoop(face, mergeTolerance);
     if (!loop) return true;
     const region = findRegion(face.i);
     let loops = regions.get(region);
@@ -80,12 +82,10 @@ function healVertices(graph: HalfEdgeGraph): void {
   graph.deleteIsolatedEdges();
 }
 
-/** Curves that meet in one vertex may end a few tolerances apart. */
-const largestGap = 10 * Geometry.smallMetricDistance;
-
-function createLoop(face: HalfEdge): Loop | undefined {
+function createLoop(face: HalfEdge, mergeTolerance: number): Loop | undefined {
+  // Curves that meet in one vertex may end a few tolerances apart.
   if (face.edgeTag instanceof CurveLocationDetail)
-    return PlanarSubdivision.createLoopInFace(face, { compress: true, closureTol: largestGap });
+    return PlanarSubdivision.createLoopInFace(face, { compress: true, closureTol: 10 * mergeTolerance });
   const points = new GrowableXYZArray(face.countEdgesAroundFace() + 1);
   face.announceEdgesInFace(({ x, y, z }) => points.pushXYZ(x, y, z));
   points.forceClosure();

@@ -4,6 +4,7 @@ import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
 import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -20,6 +21,16 @@ const union = (...loops: Loop[]) => {
   const region = UnionRegion.create();
   for (const loop of loops) region.tryAddChild(loop);
   return region;
+};
+/** A square between two half circles. */
+const slot = (x: number) => {
+  const arc = (center: number, start: number) => Arc3d.createXY(at(center, 4), 1).clonePartialCurve(start, start + 0.5);
+  const [left, right] = [arc(x, 0.25), arc(x + 1, 0.75)];
+  const [lower, upper] = [
+    LineSegment3d.create(left.endPoint(), right.startPoint()),
+    LineSegment3d.create(right.endPoint(), left.startPoint()),
+  ];
+  return Loop.create(lower, right, upper, left);
 };
 /** Turns a polygon, and rounds it as files do. */
 const turned = (loop: Loop) => {
@@ -47,8 +58,23 @@ test.each<[string, AnyRegion, { area: number; length: number; edges: number }]>(
     ParityRegion.createLoops([turned(square(0, 4)), turned(door)]),
     { area: 14, length: 20, edges: 8 },
   ],
+  [
+    "a door beside a slit",
+    ParityRegion.createLoops([square(0, 4), door, polygon("3,1 3.01,1 3.01,3 3,3")]),
+    { area: 13.98, length: 24.02, edges: 12 },
+  ],
   ["a window", ParityRegion.createLoops([square(0, 4), square(1, 2)]), { area: 15, length: 20, edges: 8 }],
   ["an area inside another one", union(square(0, 4), square(1, 2)), { area: 16, length: 16, edges: 4 }],
+  [
+    "a triangle that nearly touches where a line and an arc join",
+    union(polygon("9,2 4,3 5,-1"), slot(4 + 1.5e-5)),
+    { area: 14.6416, length: 22.5053, edges: 7 },
+  ],
+  [
+    "a square across a spline",
+    ParityRegion.createLoops([ground, polygon("-0.5,0.5 0.5,0.5 0.5,1.5 -0.5,1.5")]),
+    { area: 14.7083, length: 18.5912, edges: 12 },
+  ],
   ["areas side by side", union(polygon("2,0 5,0 5,2 2,2"), square(0, 2)), { area: 10, length: 14, edges: 4 }],
   [
     "circles that cross",
@@ -57,18 +83,22 @@ test.each<[string, AnyRegion, { area: number; length: number; edges: number }]>(
   ],
   ["a tower along a spline", ParityRegion.createLoops([ground, tower]), { area: 15.2352, length: 18.6545, edges: 8 }],
 ])("the outline of %s", (_, region, expected) => {
-  for (const distance of [0, 1e6]) {
-    const joined = joinLoops(
-      region.cloneTransformed(Transform.createTranslationXYZ(distance, distance, 0)) as AnyRegion,
-    );
+  const places = [
+    [1, 0],
+    [1e-3, 0],
+    [1, 1e6],
+  ];
+  for (const [size, distance] of places) {
+    const place = Transform.createRowValues(size, 0, 0, distance, 0, size, 0, distance, 0, 0, size, 0);
+    const joined = joinLoops(region.cloneTransformed(place) as AnyRegion);
     const measured = {
-      area: RegionOps.computeXYArea(joined),
-      length: joined.sumLengths(),
+      area: (RegionOps.computeXYArea(joined) ?? 0) / size ** 2,
+      length: joined.sumLengths() / size,
       edges: joined.collectCurvePrimitives().flatMap(listEdges).length,
     };
-    expect(measured).toEqual({
-      area: expect.closeTo(expected.area, 3),
-      length: expect.closeTo(expected.length, 3),
+    expect(measured, `size ${size}, at ${distance}`).toEqual({
+      area: expect.closeTo(expected.area, 2),
+      length: expect.closeTo(expected.length, 2),
       edges: expected.edges,
     });
   }

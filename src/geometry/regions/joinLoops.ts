@@ -19,7 +19,7 @@ import type { AnyRegion } from "./uniteRegions.ts";
 const largestCoordinate = 1e16;
 
 /** Many files round coordinates to a thousandth of a millimetre: edges on each other may be a few of these apart. */
-export const joinTolerance = 1e-5;
+export const largestJoinTolerance = 1e-5;
 
 /**
  * Returns the outlines of what a region covers when its loops run along each other or cross, or its parts may overlap: a door
@@ -28,37 +28,39 @@ export const joinTolerance = 1e-5;
  */
 export function joinLoops(region: AnyRegion, localToWorld: Transform = Transform.createIdentity()): AnyRegion {
   const { low, high } = region.range();
+  const tolerance = largestJoinTolerance * Math.min(low.distance(high), 1);
   const isCloseBy = [low, high].every(({ x, y, z }) => Math.abs(x) + Math.abs(y) + Math.abs(z) < largestCoordinate);
   const worldToLocal = localToWorld.inverse();
   if (!isCloseBy || !worldToLocal) return region;
   const mayOverlap = region instanceof UnionRegion && region.children.length > 1;
-  if (!mayOverlap && !doEdgesMeet(region, worldToLocal)) return region;
-  const joined = uniteLoops(region.cloneTransformed(worldToLocal));
+  if (!mayOverlap && !doEdgesMeet(region, worldToLocal, tolerance)) return region;
+  const joined = uniteLoops(region.cloneTransformed(worldToLocal), tolerance);
   return joined?.tryTransformInPlace(localToWorld) ? joined : region;
 }
 
-function uniteLoops(region: GeometryQuery | undefined): AnyRegion | undefined {
+function uniteLoops(region: GeometryQuery | undefined, tolerance: number): AnyRegion | undefined {
   if (!region) return undefined;
   const context = new RegionBooleanContext(RegionGroupOpType.Union, RegionGroupOpType.Union);
   for (const member of region instanceof UnionRegion ? region.children : [region]) context.groupA.addMember(member);
-  context.annotateAndMergeCurvesInGraph(joinTolerance);
-  const joined = extractRegions(context.graph, context.runClassificationSweep(RegionBinaryOpType.Union));
+  context.annotateAndMergeCurvesInGraph(tolerance);
+  const faces = context.runClassificationSweep(RegionBinaryOpType.Union);
+  const joined = extractRegions(context.graph, faces, tolerance);
   if (joined) consolidateAdjacentPrimitives(joined, { consolidateLoopSeam: true });
   return joined;
 }
 
-function doEdgesMeet(region: AnyRegion, worldToLocal: Transform): boolean {
+function doEdgesMeet(region: AnyRegion, worldToLocal: Transform, tolerance: number): boolean {
   const edges = new LoopEdges();
   /** Splines and the like, for each loop that has any. */
   const others: BoxedCurve[][] = [];
   for (const loop of listLoops(region)) {
     const own = loop.children.filter((curve) => !addCurve(edges, curve, worldToLocal));
     edges.closeLoop();
-    if (own.length > 0) others.push(own.map(boxCurve));
+    if (own.length > 0) others.push(own.map((curve) => boxCurve(curve, tolerance)));
   }
   return (
-    edges.doAnyMeet(joinTolerance) ||
-    others.some((curves) => others.some((peers) => curves !== peers && doTouch(curves, peers)))
+    edges.doAnyMeet(tolerance) ||
+    others.some((curves) => others.some((peers) => curves !== peers && doTouch(curves, peers, tolerance)))
   );
 }
 
@@ -99,17 +101,17 @@ interface BoxedCurve {
   readonly box: Range3d;
 }
 
-function boxCurve(curve: CurvePrimitive): BoxedCurve {
+function boxCurve(curve: CurvePrimitive, tolerance: number): BoxedCurve {
   const box = curve.range();
-  box.expandInPlace(joinTolerance);
+  box.expandInPlace(tolerance);
   return { curve, start: curve.startPoint(), box };
 }
 
 /** Whether a curve begins on a curve of another loop, as where the two begin to run along each other. */
-function doTouch(curves: readonly BoxedCurve[], others: readonly BoxedCurve[]): boolean {
+function doTouch(curves: readonly BoxedCurve[], others: readonly BoxedCurve[], tolerance: number): boolean {
   return curves.some(({ start }) =>
     others.some(
-      ({ curve, box }) => box.containsPoint(start) && (curve.closestPoint(start)?.a ?? Infinity) <= joinTolerance,
+      ({ curve, box }) => box.containsPoint(start) && (curve.closestPoint(start)?.a ?? Infinity) <= tolerance,
     ),
   );
 }

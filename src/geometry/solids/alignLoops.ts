@@ -159,12 +159,11 @@ function alignLoop(loop: LoopPath, before: LoopPath): readonly CurvePrimitive[] 
   let start = (nearest + (bend > 0 && !isGiven ? (low - high) / (2 * bend) : 0)) / sampleCount;
   // It is exact where corners meet corners.
   const measureAt = (place: number) => measure(loop.samplePoints(place, direction), 0, 1);
-  let limit = measureAt(start) * (1 + leastGain);
+  least = measureAt(start);
   for (const place of loop.listMeetingStarts(before, start, direction)) {
     const sum = measureAt(place);
-    if (sum < limit) [limit, start] = [sum, place];
+    if (sum < least) [least, start] = [sum, place];
   }
-  if (start === 0 && direction > 0) return loop.curves;
   const turned = loop.startAt(start);
   return direction > 0 ? turned : turned.toReversed().map(reverse);
 }
@@ -208,8 +207,7 @@ class LoopPath {
         const place = toFraction(direction * (end - start));
         const next = other.places.reduce((best, at) => (Math.abs(at - place) < Math.abs(best - place) ? at : best));
         return start + direction * (place - next);
-      })
-      .filter((place) => Math.abs(place - start) < 1 / sampleCount);
+      });
   }
 
   /** Returns the curves from a place on, of which the one there is cut. */

@@ -2,7 +2,7 @@ import { isRecord } from "#core/json/isRecord.ts";
 import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import { joinTolerance } from "#geometry/regions/joinLoops.ts";
+import { largestJoinTolerance } from "#geometry/regions/joinLoops.ts";
 import { LoopEdges } from "#geometry/regions/LoopEdges.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { SweepContour } from "#geometry/solids/SweepContour.ts";
@@ -88,7 +88,7 @@ function doEdgesMeet(loops: readonly FlatLoop[]): boolean {
     }
     edges.closeLoop();
   }
-  return edges.doAnyMeet(joinTolerance);
+  return edges.doAnyMeet(largestJoinTolerance);
 }
 
 function toMatrix([u, v, origin]: Frame, w: XYAndZ): Matrix3x4 {
