@@ -7,14 +7,18 @@ import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 /**
  * Returns the facets of a surface or a body, each of which turns by an angle at most; `undefined` for a curve.
  * @param tolerance how far facets may be off, in metres; by default, only the angle counts
+ * @param maxEdgeLength how long their edges may be, in metres
  */
 export function facetGeometry(
   geometry: GeometryQuery,
   degrees: number,
   tolerance?: number,
+  maxEdgeLength?: number,
 ): IndexedPolyface | undefined {
   if (geometry instanceof IndexedPolyface) return geometry;
-  const builder = PolyfaceBuilder.create(createStrokeOptions(degrees, tolerance));
+  const options = createStrokeOptions(degrees, tolerance);
+  options.maxEdgeLength = maxEdgeLength;
+  const builder = PolyfaceBuilder.create(options);
   return builder.addGeometryQuery(geometry) ? builder.claimPolyface() : undefined;
 }
 

@@ -347,6 +347,7 @@ describe("masses", () => {
       [surfaceMiddle, surfaceMiddle, 0],
     ],
     ["the volume of a twisted column", [twisted], AccumulateVolumes, { volume: 4 + Math.SQRT2 }, [0, 0, 1.5]],
+    ["the surface of a twisted column", [twisted], AccumulateAreas, { area: 20.2123 }, [0, 0, 1.5]],
     ["the volume of a mesh whose facets share no points", [loose], AccumulateVolumes, { volume: 36 }, [1.5, 1.5, 1.5]],
     [
       "cubes, one inside out",

@@ -250,13 +250,19 @@ const wavingFields = [
   [0.6, -0.9, 2.3, 0.7, 0.6, -0.2],
 ];
 
+/** Into how many edges the size of a body with twisted sides is divided at first. */
+const twistedEdges = 16;
+
 /**
  * Measures the facets of something. What they miss of curved things shrinks with the square of their size: from two sizes
  * follows what infinitely small ones would give.
  */
 function measureFacets(geometry: GeometryQuery, sum: (mesh: IndexedPolyface) => Mass | undefined): Mass | undefined {
+  // The slope of a twisted side changes also along its straight edges.
+  const isTwisted = geometry instanceof RuledSweep && sum === sumAreas;
+  const edge = isTwisted ? geometry.range().diagonal().magnitude() / twistedEdges : 0;
   const measure = (angle: number) => {
-    const facets = facetGeometry(geometry, angle);
+    const facets = facetGeometry(geometry, angle, undefined, (edge * angle) / facetAngle);
     return facets && sum(facets);
   };
   const coarse = measure(facetAngle);
