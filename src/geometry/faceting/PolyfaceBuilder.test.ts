@@ -131,6 +131,15 @@ const lShape: [number, number][] = [
   [1, 2],
   [0, 2],
 ];
+const plateLoops = [
+  rectangle(0, 0, 6, 4),
+  rectangle(2.5, 1.5, 3.5, 2.5),
+  rectangle(0.5, 1.75, 1.5, 2.25),
+  rectangle(4.75, 1.5, 5.25, 2.5),
+];
+const [plate, turnedPlate] = [plateLoops, plateLoops.map((loop) => turn(loop, Vector3d.unitZ(), 0, 3)).reverse()].map(
+  (loops) => ParityRegion.createLoops(loops),
+);
 const tip = Loop.create(LineString3d.createPoints(Array(5).fill(at(0, 0, 3))));
 const squareCorners = [at(-1, -1), at(1, -1), at(1, 1), at(-1, 1)];
 
@@ -310,6 +319,11 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
       true,
     ),
     28,
+  ],
+  [
+    "ruled between plates with holes, which are listed in another order",
+    RuledSweep.create([plate, turnedPlate], true),
+    3 * (24 - 2),
   ],
   ["ruled from a square to a point", RuledSweep.create([rectangle(-1, -1, 1, 1), tip], true), 4],
   ["ruled from a point down to a square", RuledSweep.create([tip, rectangle(-1, -1, 1, 1)], true), 4],

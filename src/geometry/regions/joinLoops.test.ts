@@ -63,6 +63,21 @@ test.each<[string, AnyRegion, { area: number; length: number; edges: number }]>(
     ParityRegion.createLoops([square(0, 4), door, polygon("3,1 3.01,1 3.01,3 3,3")]),
     { area: 13.98, length: 24.02, edges: 12 },
   ],
+  [
+    "a door and a niche that begin a few thousandths of a millimetre inside",
+    ParityRegion.createLoops([
+      square(0, 4),
+      Loop.createPolygon([at(1, 3e-6), at(2, 3e-6), at(2, 1), at(1, 1)]),
+      Loop.createPolygon([at(3e-6, 2), at(1, 2), at(1, 3), at(3e-6, 3)]),
+    ]),
+    { area: 14, length: 20, edges: 12 },
+  ],
+  [
+    "a rectangle with corners where it crosses an edge",
+    ParityRegion.createLoops([square(0, 4), polygon("3,1 4,1 5,1 5,3 4,3 3,3")]),
+    { area: 16, length: 24, edges: 12 },
+  ],
+  ["a polygon that crosses itself", polygon("0,0 2,2 2,0 0,1"), { area: 5 / 3, length: 8.0645, edges: 6 }],
   ["a window", ParityRegion.createLoops([square(0, 4), square(1, 2)]), { area: 15, length: 20, edges: 8 }],
   ["an area inside another one", union(square(0, 4), square(1, 2)), { area: 16, length: 16, edges: 4 }],
   [
@@ -102,4 +117,10 @@ test.each<[string, AnyRegion, { area: number; length: number; edges: number }]>(
       edges: expected.edges,
     });
   }
+});
+
+test("a region of impossible size stays as it is", () => {
+  const scale = Transform.createScaleAboutPoint(at(0, 0), 1e12);
+  const region = ParityRegion.createLoops([ground, square(-1, 2)]).cloneTransformed(scale) as AnyRegion;
+  expect(joinLoops(region)).toBe(region);
 });

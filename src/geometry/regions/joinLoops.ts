@@ -15,8 +15,8 @@ import { RegionBooleanContext } from "./RegionBooleanContext.ts";
 import { RegionBinaryOpType, RegionGroupOpType } from "./RegionOpTypes.ts";
 import type { AnyRegion } from "./uniteRegions.ts";
 
-/** Beyond it, points next to each other are metres apart. Only damaged data goes there, and curves can't be cut. */
-const largestCoordinate = 1e16;
+/** Beyond it, numbers next to each other differ by more than the tolerance. Only damaged data goes there, and cuts never end. */
+const largestCoordinate = 1e11;
 
 /** Many files round coordinates to a thousandth of a millimetre: edges on each other may be a few of these apart. */
 export const largestJoinTolerance = 1e-5;

@@ -146,22 +146,15 @@ function alignLoop(loop: LoopPath, before: LoopPath): readonly CurvePrimitive[] 
       sum += target[i].distanceSquared(own[(start + direction * i + 2 * sampleCount) % sampleCount]);
     return sum;
   };
-  let [least, nearest, direction] = [measure(points, 0, 1) * (1 - leastGain), 0, 1];
+  let [least, start, direction] = [measure(points, 0, 1) * (1 - leastGain), 0, 1];
   for (const way of [1, -1])
-    for (let start = 0; start < sampleCount; start++) {
-      const sum = measure(points, start, way);
-      if (sum < least) [least, nearest, direction] = [sum, start, way];
+    for (let i = 0; i < sampleCount; i++) {
+      const sum = measure(points, i, way);
+      if (sum < least) [least, start, direction] = [sum, i / sampleCount, way];
     }
-  // The lowest point of the parabola through the sums there and at its neighbours.
-  const [low, middle, high] = [-1, 0, 1].map((step) => measure(points, nearest + step, direction));
-  const bend = low - 2 * middle + high;
-  const isGiven = nearest === 0 && direction > 0;
-  let start = (nearest + (bend > 0 && !isGiven ? (low - high) / (2 * bend) : 0)) / sampleCount;
-  // It is exact where corners meet corners.
-  const measureAt = (place: number) => measure(loop.samplePoints(place, direction), 0, 1);
-  least = measureAt(start);
+  // Corners meet corners exactly.
   for (const place of loop.listMeetingStarts(before, start, direction)) {
-    const sum = measureAt(place);
+    const sum = measure(loop.samplePoints(place, direction), 0, 1);
     if (sum < least) [least, start] = [sum, place];
   }
   const turned = loop.startAt(start);
