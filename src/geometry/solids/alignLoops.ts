@@ -172,7 +172,7 @@ const maxCorners = 16;
 
 /** Curves that form a loop. Places on it are fractions of its length, and go on beyond its ends. */
 class LoopPath {
-  readonly curves: readonly CurvePrimitive[];
+  private readonly curves: readonly CurvePrimitive[];
   /** Where each curve begins, and the end of the last one. */
   private readonly places: readonly number[];
 
