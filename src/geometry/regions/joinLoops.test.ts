@@ -64,13 +64,14 @@ test.each<[string, AnyRegion, { area: number; length: number; edges: number }]>(
     { area: 13.98, length: 24.02, edges: 12 },
   ],
   [
-    "a door and a niche that begin a few thousandths of a millimetre inside",
-    ParityRegion.createLoops([
-      square(0, 4),
-      Loop.createPolygon([at(1, 3e-6), at(2, 3e-6), at(2, 1), at(1, 1)]),
-      Loop.createPolygon([at(3e-6, 2), at(1, 2), at(1, 3), at(3e-6, 3)]),
-    ]),
-    { area: 14, length: 20, edges: 12 },
+    "a door that begins a few thousandths of a millimetre above the edge",
+    ParityRegion.createLoops([square(0, 4), polygon("1,0.000003 2,0.000003 2,1 1,1")]),
+    { area: 15, length: 18, edges: 8 },
+  ],
+  [
+    "a niche that begins a few thousandths of a millimetre beside the edge",
+    ParityRegion.createLoops([square(0, 4), polygon("0.000003,2 1,2 1,3 0.000003,3")]),
+    { area: 15, length: 18, edges: 8 },
   ],
   [
     "a rectangle with corners where it crosses an edge",
