@@ -11,7 +11,7 @@ export interface TileStoreProps {
 }
 
 /** Changes with the form of tiles and of what is stored: files of other versions are of no use. */
-const tileCacheVersion = 96;
+const tileCacheVersion = 97;
 
 const suffix = `.${tileCacheVersion}.tiles`;
 
