@@ -26,11 +26,12 @@ export interface FilteredPropertyData extends PropertyData {
 /** Gives what a filterer lets through of another provider's data. */
 export class FilteringPropertyDataProvider implements IPropertyDataProvider, IDisposable {
   readonly onDataChanged = new PropertyDataChangeEvent();
-  /** Raised with all data that is given. */
+  /** Raised with the data that is given, unless newer data was asked for meanwhile. */
   readonly onDataFiltered = new QoEvent<(data: FilteredPropertyData) => void>();
   private readonly original: IPropertyDataProvider;
   private readonly filterer: IPropertyDataFilterer;
   private readonly stopListening: readonly (() => void)[];
+  private requestCount = 0;
 
   constructor(original: IPropertyDataProvider, filterer: IPropertyDataFilterer) {
     this.original = original;
@@ -44,8 +45,9 @@ export class FilteringPropertyDataProvider implements IPropertyDataProvider, IDi
   }
 
   async getData(): Promise<FilteredPropertyData> {
+    const request = ++this.requestCount;
     const data = await this.filterData();
-    this.onDataFiltered.raiseEvent(data);
+    if (request === this.requestCount) this.onDataFiltered.raiseEvent(data);
     return data;
   }
 

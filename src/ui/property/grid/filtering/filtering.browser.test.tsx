@@ -110,3 +110,28 @@ test("a search in a grid says when there is nothing, and finds again", async () 
   await expect.element(page.getByRole("treeitem", { name: /^Height/ })).toBeVisible();
   await expect.element(page.getByRole("status")).not.toBeInTheDocument();
 });
+
+test("what is found in newer data counts, also when that of before comes later", async () => {
+  const column = await new TestDataProvider({ Dimensions: [withText("Width", "1 m")] }).getData();
+  const wall = new TestDataProvider({ Dimensions: [withText("Length", "6 m")] });
+  const late = Promise.withResolvers<typeof column>();
+  const asked = vi.spyOn(wall, "getData").mockReturnValueOnce(late.promise);
+  const onDataFiltered = vi.fn();
+  await render(
+    <div style={{ height: 300 }}>
+      <FilteringPropertyGrid
+        width={320}
+        dataProvider={wall}
+        filterer={new LabelPropertyDataFilterer("length")}
+        onDataFiltered={onDataFiltered}
+      />
+    </div>,
+  );
+  await vi.waitUntil(() => asked.mock.calls.length === 1);
+  wall.onDataChanged.raiseEvent();
+  await expect.element(page.getByRole("treeitem", { name: /^Length/ })).toBeVisible();
+  late.resolve(column);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(onDataFiltered).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ matchesCount: 1 }));
+  expect(page.getByRole("status").elements()).toEqual([]);
+});
