@@ -254,6 +254,29 @@ describe("changesets", () => {
     expect(labelOf(theirs, 0x101)).toBe(label);
   });
 
+  test("find new children in the model to which their parent was moved meanwhile", () => {
+    insertInstance(ours, 0x11, "FundoCore.PhysicalModel", { "ModeledElement.Id": 0x20, LastMod: 0 });
+    ours.saveChanges();
+    push(ours);
+    pull(theirs);
+    theirs.elements.update({ id: "0x100", model: "0x11" } as never);
+    ours.elements.update({ id: "0x101", parent: { id: "0x100" } });
+    for (const db of [ours, theirs]) db.saveChanges();
+    push(ours);
+    pull(theirs);
+    expect(theirs.connection.readRows("SELECT Id FROM fundo_Element WHERE ModelId=17")).toEqual([[0x100n], [0x101n]]);
+  });
+
+  test("keep an element without a code whose scope is gone", () => {
+    const element = { "Model.Id": 0x10, "Category.Id": 0x20, LastMod: 0, "CodeSpec.Id": 1, "CodeScope.Id": 0x100 };
+    insertInstance(theirs, 0x300, "Generic.PhysicalObject", element);
+    deletePart(ours, 0x100);
+    for (const db of [ours, theirs]) db.saveChanges();
+    push(ours);
+    pull(theirs);
+    expect(labelOf(theirs, 0x300)).toBeNull();
+  });
+
   test("ask about a model that both have changed", () => {
     for (const [name, db] of Object.entries({ ours, theirs })) {
       db.connection.write("UPDATE fundo_Model SET JsonProperties=?,LastMod=LastMod+1 WHERE Id=0x10", name);
