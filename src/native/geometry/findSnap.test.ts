@@ -6,6 +6,7 @@ import { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
+import { BSplineSurface3d } from "#geometry/bspline/BSplineSurface3d.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
@@ -283,6 +284,18 @@ describe("masses", () => {
   const door = { parityRegion: [createRectangle(0, 4, 4), createRectangle(1, 2, 3)] };
   const wall = { linearSweep: { contour: door, vector: [0, 0.5, 0], capped: true } };
   const twisted = { ruledSweep: { contour: [createSquare(0, 0), createSquare(1, 3)], capped: true } };
+  /** As high as x times y. */
+  const saddle = toProps(
+    BSplineSurface3d.create(
+      [-1, 1].map((y) => [-1, 1].map((x) => [x, y, x * y])),
+      2,
+      2,
+      [0, 1],
+      2,
+      2,
+      [0, 1],
+    ) as BSplineSurface3d,
+  );
   const cone = { cone: { start: [0, 0, 0], end: [0, 0, 3], startRadius: 1, endRadius: 0, capped: true } };
   const elbow = { torusPipe: { center: [0, 0, 0], majorRadius: 2, minorRadius: 0.5, sweepAngle: 90, capped: true } };
   const dome = { sphere: { center: [0, 0, 0], radius: 2, latitudeStartEnd: [53.13010235415598, 90], capped: true } };
@@ -348,6 +361,7 @@ describe("masses", () => {
     ],
     ["the volume of a twisted column", [twisted], AccumulateVolumes, { volume: 4 + Math.SQRT2 }, [0, 0, 1.5]],
     ["the surface of a twisted column", [twisted], AccumulateAreas, { area: 20.2123 }, [0, 0, 1.5]],
+    ["the area of a saddle", [saddle], AccumulateAreas, { area: 5.1232 }, [0, 0, 0]],
     ["the volume of a mesh whose facets share no points", [loose], AccumulateVolumes, { volume: 36 }, [1.5, 1.5, 1.5]],
     [
       "cubes, one inside out",

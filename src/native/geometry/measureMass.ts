@@ -250,7 +250,7 @@ const wavingFields = [
   [0.6, -0.9, 2.3, 0.7, 0.6, -0.2],
 ];
 
-/** Into how many edges the size of a body with twisted sides is divided at first. */
+/** Into how many edges the size of what may be twisted is divided at first. */
 const twistedEdges = 16;
 
 /**
@@ -258,9 +258,9 @@ const twistedEdges = 16;
  * follows what infinitely small ones would give.
  */
 function measureFacets(geometry: GeometryQuery, sum: (mesh: IndexedPolyface) => Mass | undefined): Mass | undefined {
-  // The slope of a twisted side changes also along its straight edges.
-  const isTwisted = geometry instanceof RuledSweep && sum === sumAreas;
-  const edge = isTwisted ? geometry.range().diagonal().magnitude() / twistedEdges : 0;
+  // The slope of a twisted surface changes also along its straight edges.
+  const mayTwist = geometry instanceof RuledSweep || geometry.geometryCategory === "bsurf";
+  const edge = mayTwist && sum === sumAreas ? geometry.range().diagonal().magnitude() / twistedEdges : 0;
   const measure = (angle: number) => {
     const facets = facetGeometry(geometry, angle, undefined, (edge * angle) / facetAngle);
     return facets && sum(facets);
