@@ -14,7 +14,7 @@ export function applyNumericConstraints({ value, min = -Infinity, max = Infinity
 
 /** What is wrong with a value that can't be kept; the name is that of a text. */
 export type EditorFault =
-  | { readonly name: "notANumber" | "notAnInteger" }
+  | { readonly name: "notANumber" | "notAMeasure" | "notAnInteger" }
   | { readonly name: "tooShort"; readonly count: number }
   | { readonly name: "outOfRange"; readonly minimum: number; readonly maximum: number };
 
@@ -26,7 +26,8 @@ export function findFault(metadata: EditorMetadata, value: EditorValue | undefin
   if (!value) return undefined;
   if (isNumericValue(value)) {
     const { rawValue, displayValue } = value;
-    if (rawValue === undefined) return displayValue.trim() === "" ? undefined : { name: "notANumber" };
+    if (rawValue === undefined && displayValue.trim() === "") return undefined;
+    if (rawValue === undefined) return { name: metadata.quantityType === undefined ? "notANumber" : "notAMeasure" };
     if (!metadata.isInteger) return undefined;
     if (!Number.isInteger(rawValue)) return { name: "notAnInteger" };
     const { minimumValue: minimum = minInteger, maximumValue: maximum = maxInteger } = metadata.constraints ?? {};

@@ -58,6 +58,8 @@ test("shows all decimals while people edit, and keeps what they type in any unit
   await expect.element(field).toHaveValue("0.123 m");
   await field.click();
   await expect.element(field).toHaveValue("0.12345679 m");
+  await userEvent.keyboard("{Control>}a{/Control}250 kg{Enter}");
+  await expect.element(page.getByRole("alert")).toMatchTextContent("a unit that fits");
   await userEvent.keyboard("{Control>}a{/Control}250 cm{Enter}");
   await vi.waitFor(() => expect(kept).toMatchObject([{ value: 2.5 }]));
 });
