@@ -66,6 +66,7 @@ import { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { makeTestTile } from "#testing/makeTestTile.ts";
+import { rehearseFrame } from "./rehearseFrame.ts";
 import type { System } from "./System.ts";
 import {
   box,
@@ -2061,6 +2062,18 @@ describe("System", () => {
       using scene = createScene();
       const { look, branch } = showWithPicture(scene, createBoxMesh([box("0x21", [0, 0, 0], [10, 1, 8])]));
       expect([look(1, 3), look(3, 3), look(1, 1), look(5, 7)]).toEqual([r, g, b, r]);
+      branch.dispose();
+    });
+
+    test("with a program that was compiled while the picture was on its way", () => {
+      using scene = createScene();
+      scene.changeFlags({ lighting: true });
+      rehearseFrame(scene.system, ["wall"]);
+      const link = vi.spyOn(scene.system.context.gl, "linkProgram");
+      const wall = { ...createBoxMesh([box("0x21", [0, 0, 0], [10, 1, 8])]), isClosed: false };
+      const { look, branch } = showWithPicture(scene, wall);
+      expect(look(1, 3)[0]).toBeGreaterThan(0);
+      expect(link).not.toHaveBeenCalled();
       branch.dispose();
     });
 

@@ -7,6 +7,7 @@ import type { PointStringParams, PolylineParams } from "#common/render/table/Pol
 import { GradientMode, type GradientSymb } from "#common/symbology/Gradient.ts";
 import { type ImageBuffer, ImageBufferFormat } from "#common/symbology/ImageBuffer.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import type { RenderSystemDebugControl } from "#frontend/render/DebugControls.ts";
@@ -189,9 +190,10 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
 
   /** Gets ready to draw edges, and what people point at. That takes longer, and a view needs the graphics card for itself. */
   private async preparePointing(): Promise<void> {
-    if (this.targets.size > 0 || !(await waitUntilDrawn(this.context, pollInterval))) return;
+    if (this.targets.size > 0) return;
     await QoDuration.wait(pointingDelay);
-    if (this.targets.size === 0) await this.rehearse(["element"]);
+    for (const thing of ["edges", "element"] as const)
+      if ((await waitUntilDrawn(this.context, pollInterval)) && this.targets.size === 0) await this.rehearse([thing]);
   }
 
   private async rehearse(things: Parameters<typeof rehearseFrame>[1]): Promise<void> {
@@ -208,8 +210,13 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
 
   /** While the first texture is on its way, the graphics card gets ready to draw it. */
   override loadTexture(...args: Parameters<RenderSystem["loadTexture"]>): Promise<RenderTexture | undefined> {
-    this.techniques.beginCompilingTextured();
+    if (this.techniques.beginCompilingTextured()) void this.prepareTextured().catch(UnexpectedErrors.handle);
     return super.loadTexture(...args);
+  }
+
+  private async prepareTextured(): Promise<void> {
+    for (const thing of ["wall", "sign"] as const)
+      if (await waitUntilDrawn(this.context, pollInterval)) await this.rehearse([thing]);
   }
 
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */

@@ -2,6 +2,8 @@ import { Feature } from "#common/render/Feature.ts";
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import type { RenderTexture } from "#common/render/RenderTexture.ts";
+import { TextureMapping, TextureMappingParams } from "#common/render/TextureMapping.ts";
 import type { EdgeTable } from "#common/render/table/EdgeParams.ts";
 import { buildEdgeTable } from "#common/render/table/edgeTable.ts";
 import { SurfaceType } from "#common/render/table/MeshParams.ts";
@@ -10,7 +12,9 @@ import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts
 import { VertexIndices } from "#common/render/table/VertexIndices.ts";
 import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
+import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { createEmptyRenderPlan } from "#frontend/render/RenderPlan.ts";
@@ -19,14 +23,19 @@ import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { SceneCompositor } from "./frame/SceneCompositor.ts";
 import { FrameBuffer } from "./gl/FrameBuffer.ts";
-import { AttachmentTexture, texelFormats } from "./gl/TextureHandle.ts";
+import { AttachmentTexture, ImageArray, texelFormats } from "./gl/TextureHandle.ts";
+import { Texture } from "./graphics/Texture.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
 import type { System } from "./System.ts";
 
+const whitePixel = { data: new Uint8Array(4).fill(255), width: 1, height: 1 };
 const elementId: Id64String = "0x1";
 
-/** "element": a body with edges that people point at, which first is found and then stands out. */
-export type RehearsedThing = "surface" | "body" | "line" | "element";
+/**
+ * "wall": a surface with the picture of its material; "sign": one that is nothing but a picture; "edges": a body with them;
+ * "element": the same, which people point at, so that it is found and stands out.
+ */
+export type RehearsedThing = "surface" | "body" | "line" | "wall" | "sign" | "edges" | "element";
 
 /**
  * Draws a frame with some of the things that most models consist of, too small to be seen. Drivers finish a program only when
@@ -39,7 +48,7 @@ export function rehearseFrame(system: System, things: readonly RehearsedThing[])
   const graphics = things.map((thing) => createThing(system, thing));
   scene.foreground.push(...graphics.filter((graphic) => graphic !== undefined));
   target.changeScene(scene);
-  const visibleEdges = things.includes("element");
+  const visibleEdges = things.includes("edges") || things.includes("element");
   const viewFlags = new ViewFlags({ renderMode: RenderMode.SmoothShade, lighting: true, visibleEdges });
   target.changeRenderPlan({ ...createEmptyRenderPlan(), viewFlags });
   // As the first frame of a view does.
@@ -85,7 +94,9 @@ class RehearsalTarget extends OffScreenTarget {
 
 function createThing(system: System, thing: RehearsedThing): RenderGraphic | undefined {
   if (thing === "line") return createLine(system);
-  if (thing !== "element") return createTriangle(system, thing === "body");
+  if (thing === "wall") return createWall(system);
+  if (thing === "sign") return createSign(system);
+  if (thing === "surface" || thing === "body") return createTriangle(system, thing === "body");
   const body = createTriangle(system, true, buildEdgeTable({ segments: [0, 1] }, system.maxTextureSize));
   const features = new FeatureTable(1);
   features.insert(new Feature(elementId));
@@ -97,6 +108,38 @@ function createTriangle(system: System, isClosed: boolean, edgeTable?: EdgeTable
   const surface = { type: SurfaceType.Lit, indices, isClosed, fillFlags: FillFlags.None, hasBakedLighting: false };
   const edges = edgeTable && { weight: 1, linePixels: LinePixels.Solid, indexed: edgeTable };
   return system.createMesh({ vertices: createVertices(), surface, edges, isPlanar: false });
+}
+
+function createWall(system: System): RenderGraphic | undefined {
+  const params = new TextureMappingParams({ worldMapping: true });
+  const material = system.createRenderMaterial({ textureMapping: new TextureMapping(createPicture(system), params) });
+  const indices = VertexIndices.fromArray([0, 1, 2]);
+  const surface = { type: SurfaceType.Lit, indices, material, fillFlags: FillFlags.None, hasBakedLighting: false };
+  return system.createMesh({ vertices: createVertices(), surface, isPlanar: false });
+}
+
+function createSign(system: System): RenderGraphic | undefined {
+  const image = new ImageArray(system.context, 1, 1, true, 1);
+  image.add(whitePixel);
+  const texture = new Texture(image, { transparency: TextureTransparency.Opaque, hasOwner: false });
+  const indices = VertexIndices.fromArray([0, 1, 2]);
+  const surface = {
+    type: SurfaceType.Textured,
+    indices,
+    textureMapping: { texture, alwaysDisplayed: true },
+    fillFlags: FillFlags.Always,
+    hasBakedLighting: false,
+  };
+  const zero = { x: 0, y: 0 };
+  const uvParams = { origin: zero, scale: zero };
+  // The same texels, with a layer in place of a colour.
+  const vertices = { ...createVertices(), numRgbaPerVertex: 5, width: 15, data: new Uint8Array(60) };
+  const looks = { uvParams, hasLayers: true, uniformColor: ColorDef.white };
+  return system.createMesh({ vertices: { ...vertices, ...looks }, surface, isPlanar: false });
+}
+
+function createPicture(system: System): RenderTexture {
+  return system.createTexture({ image: { source: whitePixel, transparency: TextureTransparency.Opaque } });
 }
 
 function createLine(system: System): RenderGraphic | undefined {

@@ -182,12 +182,13 @@ export class Techniques implements IDisposable {
     this.getProgram(...bodyVariant).beginCompiling();
   }
 
-  /** Starts compiling what draws most textures. */
-  beginCompilingTextured(): void {
-    if (this.hasBegunTextured) return;
+  /** Starts compiling what draws most textures. Returns false if that has been done. */
+  beginCompilingTextured(): boolean {
+    if (this.hasBegunTextured) return false;
     this.hasBegunTextured = true;
     for (const variant of texturedVariants) this.getProgram(...variant).beginCompiling();
     this.context.gl.flush();
+    return true;
   }
 
   get isCompiling(): boolean {
