@@ -34,7 +34,7 @@ export class PropertyDataChangeEvent extends QoEvent {}
 /** Where a property grid gets its data from. */
 export interface IPropertyDataProvider {
   getData(): Promise<PropertyData>;
-  /** Raised when what is shown has changed. The grid then asks again, and gives up what is being typed. */
+  /** Raised when what is shown has changed. The grid then asks again. Unless it has a subject, it gives up what is being typed. */
   readonly onDataChanged: PropertyDataChangeEvent;
 }
 

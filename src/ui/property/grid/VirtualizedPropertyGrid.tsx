@@ -31,7 +31,10 @@ export interface VirtualizedPropertyGridProps {
   readonly model: PropertyGridModel;
   readonly eventHandler: PropertyGridEventHandler;
   readonly dataProvider: IPropertyDataProvider;
-  /** What the properties are of, such as the selected elements. Another one ends the edits that people have begun. */
+  /**
+   * What the properties are of, such as the selected elements. Another one ends the edits that people have begun. Without it,
+   * other data does: it may be of something else.
+   */
   readonly subject?: unknown;
   /** Whether newer data is on its way. What is shown of another subject until then can't be edited. */
   readonly isLoading?: boolean;
