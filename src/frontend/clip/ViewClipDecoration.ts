@@ -28,6 +28,9 @@ import { drawControlArrow, ViewClipControlArrow } from "./ViewClipControlArrow.t
 import { ViewClipPlanesModifyTool, ViewClipShapeModifyTool } from "./ViewClipModifyTool.ts";
 import { type ViewClipEventHandler, ViewClipTool } from "./ViewClipTool.ts";
 
+/** How large the arrows are by which people move the sides of a clip, in inches. */
+const arrowSize = 0.42;
+
 /**
  * Shows the clip of a view, and arrows that move its sides while the outline is selected. There is one at a time, which
  * `create` makes and `clear` removes.
@@ -155,7 +158,7 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
     const rays = this.sides?.anchors ?? [];
     const name = coreToolTexts.translate("ViewClip.Handles.ToolTip");
     this.controls = rays.map(({ origin, direction }, i) => {
-      const control = new ViewClipControlArrow(origin, direction, 0.42, line, border, name);
+      const control = new ViewClipControlArrow(origin, direction, arrowSize, line, border, name);
       // While a side is moved, its arrow stays below the hand.
       return Object.assign(control, { floatingOrigin: this.controls[i]?.floatingOrigin });
     });

@@ -16,5 +16,5 @@ export class MarginPercent implements ViewMargin {
   }
 }
 
-/** How much of the view stays free at each side when something is fitted into it, so that nothing touches the window. */
+/** The margin around what is fitted into a view, as parts of its size: nothing touches the window. */
 export const defaultMargin: MarginPercent = new MarginPercent(0.02, 0.02, 0.02, 0.02);

@@ -119,7 +119,7 @@ export function followUserOfLists(): () => void {
   });
 }
 
-/** Lists that are loaded whole are searched here. */
+/** Searches projects by name and number, in lists that are loaded whole. The service searches all others. */
 export function filterDaxels(daxels: readonly DaxelRecord[], text = ""): readonly DaxelRecord[] {
   return text.trim()
     ? daxels.filter(({ displayName, number }) => contains(`${displayName} ${number ?? ""}`, text))

@@ -28,7 +28,7 @@ export function usePicture(varnixId: string): string | undefined {
 /** Models of which the service has no picture. */
 const unpictured = new Set<string>();
 
-/** Keeps what people see of a model as its picture at home, if the service has none. */
+/** Keeps what people see of a model as its picture (thumbnail) at home, if the service has none. */
 export async function keepPicture(viewport: ScreenViewport): Promise<void> {
   const { varnixId } = viewport.varnix;
   if (!varnixId || !unpictured.has(varnixId)) return;

@@ -42,7 +42,7 @@ interface LayoutContext {
   readonly textStyleResolver: TextStyleResolver;
 }
 
-/** Where each piece of a formatted text stands. */
+/** Wraps a formatted text, such as a note, into lines of its box's width, and knows where each piece stands. */
 export class TextBlockLayout {
   readonly source: TextBlock;
   readonly lines: LineLayout[] = [];
@@ -256,6 +256,7 @@ class LineFiller {
     });
   }
 
+  /** Whether a word goes to the next line. One that is wider than the box isn't divided. */
   private isTooWide(width: number): boolean {
     const free = this.width - this.indentation - this.x;
     return this.width > 0 && this.line !== undefined && this.line.runs.length > 0 && width > free + 1e-9;

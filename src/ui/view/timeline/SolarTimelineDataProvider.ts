@@ -38,7 +38,7 @@ export class SolarTimelineDataProvider extends BaseTimelineDataProvider implemen
     this.view = view;
     this.settings3d = view instanceof ViewState3d ? view.getDisplayStyle3d().settings : undefined;
     this.place = getSunPlace(view.varnix);
-    // Nobody says which clocks are used there: those by which the sun is highest about noon.
+    // Nobody says which time zone is used there: that by which the sun is highest about noon, without summer time.
     this.timeZoneOffset = Math.round(this.place.longitudeDegrees / 15);
     this.timeOfDay = new Date(this.settings3d?.sunTime ?? Date.now());
     this.supportsTimelineAnimation = this.settings3d !== undefined;
