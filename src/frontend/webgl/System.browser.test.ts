@@ -2369,6 +2369,14 @@ describe("System", () => {
     expect(scene.getPixel(60, 80).feature?.elementId).toBe("0x21");
     scene.target.setViewRect(new ViewRect(0, 0, 100, 80), false);
     expect(countDifferences(getImage(scene), before)).toBe(0);
+    const [lasting, temporary] = [false, true].map((isTemporary) => {
+      scene.target.setViewRect(new ViewRect(0, 0, 200, 160), isTemporary);
+      const image = getImage(scene);
+      scene.target.setViewRect(new ViewRect(0, 0, 100, 80), isTemporary);
+      return image;
+    });
+    expect(countDifferences(temporary, lasting)).toBe(0);
+    expect(countDifferences(getImage(scene), before)).toBe(0);
   });
 });
 

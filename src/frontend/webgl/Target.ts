@@ -282,6 +282,9 @@ export abstract class Target extends RenderTarget implements FeatureSource, Batc
   override drawFrame(sceneMilSecElapsed = 0): void {
     const { context } = this.system;
     if (this.isDisposed || this.rect.isNull || context.isLost) return;
+    const buffers = this.compositor?.output;
+    // A size that is only temporary leaves them as they are, until something is drawn in it.
+    if (buffers && (buffers.width !== this.rect.width || buffers.height !== this.rect.height)) this.releaseBuffers();
     if (this.generation !== context.generation) this.staleness = Staleness.Scene;
     this.dropStaleClassifiers();
     if (this.staleness === Staleness.None) {
@@ -445,7 +448,7 @@ export abstract class Target extends RenderTarget implements FeatureSource, Batc
     const { context } = this.system;
     if (!this.compositor || context.isLost || this.generation !== context.generation) return undefined;
     const ratio = this.devicePixelRatio;
-    const { width: fullWidth, height: fullHeight } = this.rect;
+    const { width: fullWidth, height: fullHeight } = this.compositor.output;
     const left = Math.max(0, Math.floor((args.rect?.left ?? 0) * ratio));
     const top = Math.max(0, Math.floor((args.rect?.top ?? 0) * ratio));
     const right = args.rect ? Math.min(fullWidth, Math.ceil(args.rect.right * ratio)) : fullWidth;
