@@ -86,4 +86,10 @@ test("people who sign in to one profile have a copy of a model each, and never s
   db.close();
   await BriefcaseManager.deleteBriefcase(varnixId);
   expect(existsSync(BriefcaseManager.getVarnixPath(varnixId))).toBe(false);
+
+  // Also a copy of a model that is gone.
+  await BriefcaseManager.downloadBriefcase({ varnixId });
+  rmSync(join(services.folder, "hub", varnixId), { recursive: true });
+  await BriefcaseManager.deleteBriefcase(varnixId);
+  expect(await BriefcaseManager.getBriefcaseProps(varnixId)).toBeUndefined();
 });
