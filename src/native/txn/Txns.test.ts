@@ -42,7 +42,10 @@ describe("transactions", () => {
       () => {
         for (let id = 0x100; id < 0x130; id++) insertPart(db, id, id);
       },
-      () => db.importSchemas([buildings()]),
+      () => {
+        // The second time, there is nothing new.
+        for (let i = 0; i < 2; i++) db.importSchemas([buildings()]);
+      },
       () => {
         for (let id = 0x100; id < 0x120; id++) movePart(db, id, -id);
         insertPart(db, 0x200, 5, "Buildings.Wall");
@@ -85,7 +88,7 @@ describe("transactions", () => {
     expect(redo(db)).toBe(VarnixStatus.NotFound);
     // The button stops at the schemas.
     expect(db.txns.isUndoPossible).toBe(true);
-    expect(undo(db, 10)).toBe(VarnixStatus.Success);
+    expect(undo(db, 3)).toBe(VarnixStatus.Success);
     expect([db.txns.isUndoPossible, db.txns.hasPendingTxns]).toEqual([false, true]);
     expect(readContent(db.connection)).toEqual(states[2]);
     expect(undo(db)).toBe(VarnixStatus.NotFound);
