@@ -107,11 +107,11 @@ export const BriefcaseManager = {
   async downloadBriefcase(args: DownloadBriefcaseArgs): Promise<LocalBriefcaseProps> {
     const { varnixId } = args;
     const userId = await hostState.getUserId();
-    const known = findBriefcase(varnixId, userId);
+    let known = findBriefcase(varnixId, userId);
     const removal = known && removals.get(known.fileName);
     if (removal) {
       await runCancellable(args.onProgress, () => removal.catch(() => {}));
-      return BriefcaseManager.downloadBriefcase(args);
+      known = findBriefcase(varnixId, userId);
     }
     if (known && (await checkOwner(known, userId))) return known;
     const key = `${varnixId} ${userId}`;
