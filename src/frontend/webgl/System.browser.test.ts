@@ -1497,6 +1497,35 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
+  test.each([1, 4])("shows all of an area that is drawn on a surface, drawn %d times", (antialiasSamples) => {
+    using scene = createScene(antialiasSamples);
+    scene.show(scene.createBoxes([box("0x21", [-3.3, -2, -0.3], [13.1, 31.7, 0])]));
+    const builder = new GraphicAssembler(scene.system, { type: GraphicType.WorldDecoration });
+    builder.setSymbology(ColorDef.blue, ColorDef.blue, 1);
+    const corners = [
+      [-3, -1],
+      [13, -1.2],
+      [12.9, 31],
+      [-3.1, 30.5],
+      [-3, -1],
+    ];
+    builder.addShape(corners.map(([x, y]) => Point3d.create(x, y)));
+    const decorations = new Decorations();
+    decorations.world = [expectDefined(builder.finish())];
+    scene.target.changeDecorations(decorations);
+    const frustum = new Frustum();
+    for (const [i, point] of frustum.points.entries()) {
+      // Looks down at a slant, past no side of the area.
+      const [across, up, back] = [i & 1 ? 8 : 2, i & 2 ? 2 : -2, i & 4 ? -10 : 10];
+      point.set(across, 15 + 0.8 * back + 0.6 * up, 0.8 * up - 0.6 * back);
+    }
+    scene.changePlan({ frustum });
+    const image = getImage(scene);
+    const isBlue = (at: number) => image[at] === 0 && image[at + 2] === 255;
+    const numBlue = Array.from({ length: image.length / 4 }, (_, i) => isBlue(4 * i)).filter(Boolean).length;
+    expect(numBlue).toBe(image.length / 4);
+  });
+
   test("draws decorations in their own colours and weights, whatever the view does to its model", () => {
     using scene = createScene();
     const decorations = new Decorations();

@@ -22,7 +22,7 @@ import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/Rende
 import type { ClassifierFeatures } from "./ClassifierFeatures.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import { type BaseFrame, getPauseBeforeRelease } from "./SceneCompositor.ts";
-import { areLinesHeld, drawInPlaneOrder, findLines, hasLinesOnSurfaces } from "./surfaceOrder.ts";
+import { areLinesHeld, drawInPlaneOrder, drawOnSurfaces, findLines, hasLinesOnSurfaces } from "./surfaceOrder.ts";
 
 /** A rectangle in device pixels, `y` downwards; `right` and `bottom` lie outside. */
 export interface PixelRect {
@@ -256,7 +256,7 @@ export class PickBuffer implements IDisposable {
     const isHeld = lines.length > 0 && areLinesHeld(this.context, frame);
     draw(lines, isHeld ? { ...frame, sceneDepth: this.copySurfaceDepth(), surfaceOffset } : frame);
     draw(edges);
-    draw(decorations.getCommands(RenderPass.WorldDecoration).filter(isPickable));
+    drawOnSurfaces(this.context, () => draw(decorations.getCommands(RenderPass.WorldDecoration).filter(isPickable)));
     gl.disable(gl.DEPTH_TEST);
     draw(decorations.getCommands(RenderPass.WorldOverlay).filter(isPickable));
     const viewOverlay = decorations.getCommands(RenderPass.ViewOverlay).filter(isPickable);

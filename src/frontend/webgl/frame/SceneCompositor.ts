@@ -24,6 +24,7 @@ import { createSunVolumes, createWholeSunVolume, type SunVolume } from "./sunVol
 import {
   areLinesHeld,
   drawInPlaneOrder,
+  drawOnSurfaces,
   findEdgeWeight,
   findLines,
   getDeepestOffset,
@@ -191,12 +192,14 @@ export class SceneCompositor implements IDisposable {
       const aligned = this.alignToDepths(frame);
       const isTranslucent = ({ primitive, branch }: DrawCommand) =>
         primitive.geometry.getPass(branch.viewFlags) === "translucent";
-      this.drawer.draw(
-        world.filter((command) => !isTranslucent(command)),
-        aligned,
-      );
-      this.setDepth("test");
-      this.drawer.draw(world.filter(isTranslucent), aligned);
+      drawOnSurfaces(this.context, () => {
+        this.drawer.draw(
+          world.filter((command) => !isTranslucent(command)),
+          aligned,
+        );
+        this.setDepth("test");
+        this.drawer.draw(world.filter(isTranslucent), aligned);
+      });
     }
     this.setDepth("ignore");
     this.drawer.draw(decorations.getCommands(RenderPass.WorldOverlay), frame);

@@ -50,6 +50,15 @@ export function drawInPlaneOrder(
   gl.disable(gl.POLYGON_OFFSET_FILL);
 }
 
+/** Draws decorations among the scene. Those that lie in the plane of a surface are seen on it. */
+export function drawOnSurfaces({ gl }: GlContext, draw: () => void): void {
+  gl.enable(gl.POLYGON_OFFSET_FILL);
+  // Corners are off by a part of a pixel, see `settleCorner` in `surface.ts`.
+  gl.polygonOffset(0.1, 8);
+  draw();
+  gl.disable(gl.POLYGON_OFFSET_FILL);
+}
+
 /**
  * Draws the surfaces of drawings right at their depths, which are their priorities: of those with the same one, the last is
  * seen. Returns the other commands: sheets show views of space, too.
