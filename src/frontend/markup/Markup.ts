@@ -47,6 +47,8 @@ export class Markup {
   readonly rect: MarkupData["rect"];
   /** Returns the name that people see of an action. */
   readonly getActionName: (name: string) => string;
+  /** Changes the look of the text that people are typing, if there is one. */
+  styleTyped: ((getAttributes: (element: Element) => SvgAttributes) => void) | undefined;
   private heldPicture: string | undefined;
 
   constructor(vp: ScreenViewport, getActionName: (name: string) => string, data?: MarkupData) {
@@ -180,14 +182,16 @@ export class Markup {
     });
   }
 
-  /** Gives the selected elements other colours or widths. `getAttributes` gets each shape and text. */
+  /** Gives what is selected or being typed other colours or widths. `getAttributes` gets each shape and text. */
   styleSelected(getAttributes: (element: Element) => SvgAttributes): void {
+    this.styleTyped?.(getAttributes);
     this.change("style", (elements) => {
       for (const element of elements) {
         const copy = element.cloneNode(true) as MarkupElement;
         for (const shape of [copy, ...copy.querySelectorAll("*")])
           if (!(shape instanceof SVGGElement || shape instanceof SVGTSpanElement))
             setAttributes(shape, getAttributes(shape));
+        if (copy.isEqualNode(element)) continue;
         element.replaceWith(copy);
         this.undo.onModified(copy, element);
       }

@@ -1,4 +1,10 @@
-import { getScreenTransform, type MarkupElement, translateBy } from "#frontend/markup/svgElements.ts";
+import {
+  getScreenTransform,
+  type MarkupElement,
+  type SvgAttributes,
+  setAttributes,
+  translateBy,
+} from "#frontend/markup/svgElements.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { MarkupTool } from "./MarkupTool.ts";
 import { getLines, lineHeight, setLines, wrapLines } from "./textLines.ts";
@@ -19,6 +25,8 @@ export class EditTextTool extends MarkupTool {
   private maxWidth = 0;
   /** How far the text has moved to stay in the picture while it grows, in units of the drawing. */
   private readonly shift = { x: 0, y: 0 };
+  /** What people have chosen for the text while they type. */
+  private look: SvgAttributes = {};
 
   /** A new text is in the drawing already, but not yet in its history. */
   constructor(text?: SVGTextElement, isNew = false) {
@@ -38,6 +46,7 @@ export class EditTextTool extends MarkupTool {
     markup.selected.emptyAll();
     this.setCursor("default");
     this.field = this.openField(text);
+    markup.styleTyped = (getAttributes) => this.changeLook(getAttributes(text));
     this.provideToolAssistance(`${MarkupTool.toolKey}Text.Edit.Prompts.Type`);
   }
 
@@ -87,6 +96,15 @@ export class EditTextTool extends MarkupTool {
     return field;
   }
 
+  /** People choose a colour with a button, and go on typing. */
+  private changeLook(attributes: SvgAttributes): void {
+    const { field } = this;
+    if (!field) return;
+    this.look = { ...this.look, ...attributes };
+    if (attributes.fill !== undefined) field.style.color = `${attributes.fill}`;
+    field.focus();
+  }
+
   /** Moves the field back into the picture that it grows out of, as far as its beginning stays there. */
   private keepInside(field: HTMLTextAreaElement): void {
     const { markup, shift } = this;
@@ -115,6 +133,7 @@ export class EditTextTool extends MarkupTool {
     const { field, text } = this;
     this.field = undefined;
     if (!field || !text) return;
+    this.markup.styleTyped = undefined;
     field.remove();
     text.removeAttribute("style");
     this.apply(text, field.value.trimEnd());
@@ -128,19 +147,21 @@ export class EditTextTool extends MarkupTool {
         text.remove();
         return;
       }
+      setAttributes(text, this.look);
       setLines(text, wrapLines(text, value, this.maxWidth));
       translateBy(text, this.shift);
       undo.performOperation(getActionName("addText"), () => undo.onAdded(text));
       return;
     }
-    if (value === getLines(text)) return;
+    const changed = text.cloneNode(true) as MarkupElement & SVGTextElement;
+    setAttributes(changed, this.look);
+    if (value === getLines(text) && changed.isEqualNode(text)) return;
     undo.performOperation(getActionName("editText"), () => {
       if (value === "") {
         undo.onDeleted(text);
         text.remove();
         return;
       }
-      const changed = text.cloneNode(true) as MarkupElement & SVGTextElement;
       text.replaceWith(changed);
       setLines(changed, wrapLines(changed, value, this.maxWidth));
       translateBy(changed, this.shift);

@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { MarkupApp } from "#frontend/markup/MarkupApp.ts";
+import { PlaceTextTool } from "#frontend/markup/tools/PlaceTextTool.ts";
 import { MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -68,6 +69,28 @@ test("people open a drawing, change it, and take the picture along", async () =>
   ask.mockRestore();
   await userEvent.click(screen.getByRole("button", { name: "Go on drawing" }));
   await vi.waitUntil(() => getLine(), { timeout: 10_000 });
+  await MarkupApp.stop();
+});
+
+test("people choose the colour of a text while they type it, and widths change no texts", async () => {
+  const screen = await render(<Bar />, { wrapper: ThemeProvider });
+  await MarkupApp.start(viewport);
+  await VarnixApp.tools.run(PlaceTextTool.toolId);
+  await userEvent.click(viewport.vpDiv, { position: { x: 50, y: 50 } });
+  await vi.waitUntil(() => document.activeElement instanceof HTMLTextAreaElement, { timeout: 10_000 });
+  await userEvent.keyboard("Ra");
+  await userEvent.click(screen.getByRole("radio", { name: "Green" }));
+  await userEvent.keyboard("mp");
+  await userEvent.click(viewport.vpDiv, { position: { x: 300, y: 150 } });
+  const getStep = () => MarkupApp.markup?.undo.undoName;
+  const writing = await vi.waitUntil(getStep);
+  const text = MarkupApp.markup?.svgMarkup.querySelector("text");
+  expect([text?.textContent, text?.getAttribute("fill")]).toEqual(["Ramp", "#2a9159"]);
+
+  await userEvent.click(viewport.vpDiv, { position: { x: 60, y: 45 } });
+  await vi.waitFor(() => expect(MarkupApp.markup?.selected.elements.size).toBe(1));
+  await userEvent.click(screen.getByRole("radio", { name: "Thick" }));
+  expect(getStep(), "the last step").toBe(writing);
   await MarkupApp.stop();
 });
 
