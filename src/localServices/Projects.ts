@@ -1,4 +1,4 @@
-import { hash } from "node:crypto";
+import { createHash } from "node:crypto";
 import type { SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
 import type { ProjectRecord } from "#clients/provisioning/provisioningRecords.ts";
 import { Guid } from "#core/ids/Guid.ts";
@@ -98,7 +98,7 @@ export class Projects {
 
   /** Returns the address of the picture. Whoever knows it can see the picture, and nobody can guess it. */
   setPicture(id: string, picture: Picture | undefined): string | undefined {
-    const imageId = picture && hash("sha256", picture.bytes);
+    const imageId = picture && createHash("sha256").update(id).update(picture.bytes).digest("hex");
     this.db.transact(() => {
       this.db.write("can't set a picture", "UPDATE daxels SET image=? WHERE id=?", imageId ?? null, id);
       this.db.write(

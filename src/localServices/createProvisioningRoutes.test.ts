@@ -60,7 +60,10 @@ test("a project is made from a template, changed and deleted", async () => {
   expect([status.state, copied]).toEqual(["Succeeded", ["documents", "roles", "views"]]);
 
   const { projectId: id } = started;
-  const image = await projects.uploadDaxelImage(id, new Blob([new Uint8Array([1, 2, 3])], { type: "image/png" }));
+  const png = new Blob([new Uint8Array([1, 2, 3])], { type: "image/png" });
+  const image = await projects.uploadDaxelImage(id, png);
+  // Who has the same picture doesn't know its address in other projects.
+  expect(await projects.uploadDaxelImage(sampleDaxelId, png)).not.toBe(image);
   const picture = await fetch(image);
   expect([picture.headers.get("content-type"), (await picture.bytes()).length]).toEqual(["image/png", 3]);
   await projects.updateProject(id, { latitude: 0, longitude: 8.5, billingCountry: "CH" } as never);

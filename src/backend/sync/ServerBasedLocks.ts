@@ -206,7 +206,7 @@ export class ServerBasedLocks implements LockControl {
   }
 
   private ownerHoldsExclusiveLock(id: Id64String | undefined): boolean {
-    if (id === undefined || id === Varnix.rootSubjectId) return false;
+    if (id === undefined || id === schemaLockId || id === Varnix.rootSubjectId) return false;
     const { model, parent } = this.getOwners(id);
     if (this.getLockState(model) === Exclusive || this.getLockState(parent) === Exclusive) return true;
     for (const owner of [model, parent]) {

@@ -2,6 +2,7 @@ import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeF
 import { basename, dirname, join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { schemaLockId } from "#backend/db/access/LockControl.ts";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { LineStyleDefinition } from "#backend/elements/LineStyleDefinition.ts";
@@ -236,6 +237,7 @@ describe("two people with a briefcase each", () => {
     await ben.locks.acquireLocks({ exclusive: subject });
     await expect(ann.locks.acquireLocks({ exclusive: subject })).rejects.toThrow("Locked by Ben");
     expect(() => rename(ann, subject, "Ann's too")).toThrow("exclusive lock required");
+    expect(ann.locks.holdsExclusiveLock(schemaLockId)).toBe(false);
   });
 
   test("need no lock for what they have made when the hub hasn't got it", async () => {
