@@ -47,6 +47,7 @@ start="$commands/lumaro"
 case $start in
   *[!A-Za-z0-9/._-]*) start="\"$home/lumaro\"" ;;
 esac
+# The entry in the menu of applications: its name, its icon, and which links it opens.
 cat >"$share/applications/lumaro.desktop" <<ENTRY
 [Desktop Entry]
 Type=Application

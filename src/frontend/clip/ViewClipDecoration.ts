@@ -28,7 +28,7 @@ import { drawControlArrow, ViewClipControlArrow } from "./ViewClipControlArrow.t
 import { ViewClipPlanesModifyTool, ViewClipShapeModifyTool } from "./ViewClipModifyTool.ts";
 import { type ViewClipEventHandler, ViewClipTool } from "./ViewClipTool.ts";
 
-/** How large the arrows are by which people move the sides of a clip, in inches. */
+/** How large the handles of a clip are, the arrows by which people move its sides, in inches. */
 const arrowSize = 0.42;
 
 /**

@@ -13,9 +13,9 @@ const recentCount = 200;
 const longestRecord = 20_000;
 /** What a day's file may grow to, in bytes: a loop that logs mustn't fill the disk. */
 const largestFile = 50 * 2 ** 20;
-/** A profile's logs of this many days are kept. */
+/** How many days the logs of a profile are kept. */
 const keptDays = 14;
-/** Reports of crashes that are kept. */
+/** How many reports of crashes are kept. */
 const keptCrashes = 10;
 
 const levelNames = new Map<LogLevel, string>([
