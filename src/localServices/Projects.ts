@@ -122,7 +122,7 @@ export class Projects {
     return row && { type: String(row[0]), bytes: Buffer.from(String(row[1]), "base64") };
   }
 
-  /** In an organisation, each project has a name and a number of its own. */
+  /** Refuses a name or a number that another project of the organisation has already. */
   private refuseTaken(
     id: string,
     { displayName, number, parentId }: Pick<NewProject, "displayName" | "number" | "parentId">,

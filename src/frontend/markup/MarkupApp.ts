@@ -159,6 +159,7 @@ async function end(): Promise<void> {
   }
 }
 
+/** Takes the picture of a view that people copy or save with their drawing, as large as the view is on the screen. */
 function readPicture(viewport: ScreenViewport): string | undefined {
   const canvas = viewport.readImageToCanvas();
   return canvas.width > 0 && canvas.height > 0 ? canvas.toDataURL("image/png") : undefined;

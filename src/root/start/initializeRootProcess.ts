@@ -104,7 +104,7 @@ async function initializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
   return true;
 }
 
-/** This profile was started again. */
+/** This profile was started again: its window comes to the front, and opens the project that was asked for. */
 async function handleSecondStart(args: unknown): Promise<void> {
   Logger.logInfo(LogCategory.Root, "The profile was started again", { args });
   // Too late to come to the front: a new process shows the window as soon as this one has ended.

@@ -143,6 +143,7 @@ export class HttpHub implements HubAccess {
     return this.call("queryCheckpoints", { ...getIds(arg), range });
   }
 
+  /** Downloads a whole model. When the connection breaks off, it begins anew. */
   async downloadCheckpoint({ targetFile, onProgress, ...arg }: Arg<"downloadCheckpoint">): Promise<number | undefined> {
     const unfinished = `${targetFile}.part`;
     try {

@@ -25,7 +25,7 @@ export interface SolarDataProvider {
 const hour = 3_600_000;
 const day = 24 * hour;
 
-/** Puts the sun of a view where it stands at a time. */
+/** Puts the sun of a view where it stands at a time, and says in which time zone its clock goes. */
 export class SolarTimelineDataProvider extends BaseTimelineDataProvider implements SolarDataProvider {
   readonly timeZoneOffset: number;
   timeOfDay: Date;
