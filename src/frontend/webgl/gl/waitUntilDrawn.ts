@@ -1,8 +1,9 @@
 import type { GlContext } from "./GlContext.ts";
 
 /**
- * Waits until the graphics card has drawn all that it was given, and looks every this many milliseconds whether it has. The
- * page goes on meanwhile. Resolves to whether it was drawn: not when the context was lost.
+ * Waits until the graphics card has drawn all that it was given. The page goes on meanwhile. Resolves to whether it was drawn:
+ * not when the context was lost.
+ * @param pollInterval how often to check, in milliseconds
  */
 export async function waitUntilDrawn({ gl }: GlContext, pollInterval: number): Promise<boolean> {
   const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);

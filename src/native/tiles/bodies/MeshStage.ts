@@ -85,7 +85,7 @@ function findFirstTolerance(surface: DividedSurface, size: number): number {
   return tolerance;
 }
 
-/** Drafts have at most one of this many triangles. */
+/** Drafts have at most one triangle for this many of their mesh. */
 const draftShare = 32;
 /** How many square pixels each triangle of a draft has, about. */
 const pixelsPerTriangle = 6;
