@@ -39,7 +39,7 @@ export interface IdentityOptions {
   onPageShown(): void;
 }
 
-const days = 86_400;
+const secondsPerDay = 86_400;
 
 /** An OpenID Connect provider for the people of this machine. They sign in with a click. */
 export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCall> {
@@ -132,9 +132,9 @@ async function createProvider({
       AccessToken: 3600,
       IdToken: 3600,
       Interaction: 600,
-      Session: days,
-      Grant: 90 * days,
-      RefreshToken: 90 * days,
+      Session: secondsPerDay,
+      Grant: 90 * secondsPerDay,
+      RefreshToken: 90 * secondsPerDay,
     },
     // Two profiles may refresh with the same token.
     rotateRefreshToken: false,

@@ -13,6 +13,7 @@ interface Texts {
   readonly [name: string]: unknown;
 }
 
+/** How many records a page of a list has at most. */
 const maxPage = 1000;
 
 /**

@@ -15,6 +15,9 @@ import { appBackends } from "./appBackends.ts";
 import { backendInitOpts } from "./backendInitOpts.ts";
 import { callRoot } from "./rootConnection.ts";
 
+/** How long a server may take to tell the size of a download. */
+const sizeTimeoutMs = 30_000;
+
 /** The application interface of this process, for the page and the root. */
 export class BackendMethods extends BriefcaseHandler implements FrontendToBackendMethods, RootToBackendMethods {
   private readonly projectSettings = new SharedSettings();
@@ -64,7 +67,7 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
   async getFileSizeFromUrl(url: string): Promise<number> {
     if (!backendInitOpts?.services) throw new Error("This build has no cloud services");
     const address = resolveAddress(backendInitOpts.services, url);
-    const signal = AbortSignal.timeout(30_000);
+    const signal = AbortSignal.timeout(sizeTimeoutMs);
     const response = await fetch(address, { method: "HEAD", redirect: "error", signal });
     const size = response.headers.get("content-length");
     if (!response.ok || !size)

@@ -2,6 +2,7 @@ import { createHash, randomUUID } from "node:crypto";
 import { text } from "node:stream/consumers";
 import { type PublicCall, type Routes, ServiceError, sendJson } from "#localServices/createRequestListener.ts";
 
+/** How long a token is good. */
 const lifeMs = 3_600_000;
 
 /** Who may see the secured services: anybody who signs in, or knows that the password is "secret". */

@@ -29,6 +29,8 @@ const reads = new Set<number>([
 
 /** In bytes: what is recorded of a transaction at once, so that little is left to do at its end. */
 const growthStep = 2 ** 23;
+/** How long a statement waits for another process that writes to the file, in milliseconds. */
+const lockTimeout = 2000;
 /** The bytes of a row without large values, roughly. */
 const smallRow = 200;
 
@@ -426,7 +428,7 @@ function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSyn
     throw new CorvaneError(DbResult.QO_SQLITE_CANTOPEN, create ? `${path} exists already` : `There is no file ${path}`);
   if (create && path !== ":memory:" && !existsSync(dirname(path)))
     throw new CorvaneError(DbResult.QO_SQLITE_CANTOPEN, `There is no folder ${dirname(path)}`);
-  const db = new DatabaseSync(path, { readOnly, timeout: 2000, enableForeignKeyConstraints: false });
+  const db = new DatabaseSync(path, { readOnly, timeout: lockTimeout, enableForeignKeyConstraints: false });
   try {
     // Reads the header, so that a file of another kind is refused here and not at the first query.
     db.exec("PRAGMA schema_version");

@@ -10,6 +10,9 @@ export type SharedState = Readonly<Record<string, unknown>>;
 
 export const USER_PERMISSIONS_REFERENCE_NAME = "userPermissions";
 
+/** How long a change waits for another process that writes to the file. */
+const patienceMs = 10_000;
+
 let file: CacheHandler<SharedState> | undefined;
 
 /** The state as the file has it now; `undefined` when there is none. */
@@ -26,7 +29,7 @@ export async function readSharedState(): Promise<SharedState | undefined> {
 /** Changes the state at once, whatever other processes change at the same time. */
 export async function updateSharedState(update: CacheUpdate<SharedState>): Promise<void> {
   if (file?.path !== getPath()) {
-    file = new CacheHandler(getPath(), { getDefaultValue: () => ({}), validate: isRecord, patienceMs: 10_000 });
+    file = new CacheHandler(getPath(), { getDefaultValue: () => ({}), validate: isRecord, patienceMs });
   }
   file.pendingUpdates.push(update);
   if ((await file.flushCache()) === undefined) file.scheduleFlush();

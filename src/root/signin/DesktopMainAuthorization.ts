@@ -15,7 +15,9 @@ import {
 } from "./RefreshTokenStore.ts";
 import { waitForResponse } from "./waitForResponse.ts";
 
+/** How long before its end an access token is renewed. */
 export const defaultExpiryBufferInSeconds = 600;
+/** A token that is younger isn't renewed, even when a service refuses it. */
 const newInSeconds = 10;
 /**
  * ID tokens come from the provider itself, a moment old. Computers with a wrong clock may take them for expired ones: the

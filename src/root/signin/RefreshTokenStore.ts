@@ -10,6 +10,9 @@ import { withFileLock } from "#root/files/withFileLock.ts";
 
 export const signInLogCategory = "desktop-auth";
 
+/** How long one profile waits for another that renews the token. */
+const patienceMs = 60_000;
+
 /** What the next start needs. */
 export interface StoredSignIn {
   readonly refreshToken: string;
@@ -86,7 +89,7 @@ export class RefreshTokenStore {
 
   /** Keeps other profiles from using the same token: it may be good only once. */
   run<T>(action: () => Promise<T>): Promise<T> {
-    return withFileLock(this.file, { patienceMs: 60_000, onLost: logProblem }, action);
+    return withFileLock(this.file, { patienceMs, onLost: logProblem }, action);
   }
 }
 

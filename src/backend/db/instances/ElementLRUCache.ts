@@ -11,6 +11,7 @@ interface CachedElement {
 export class ElementLRUCache {
   private readonly elements: InstanceCache<CachedElement>;
 
+  /** @param limit how many elements are kept in memory */
   constructor(limit = 2000) {
     this.elements = new InstanceCache(limit);
   }

@@ -11,6 +11,7 @@ export class InstanceCache<V> {
   private readonly entries: LRUMap<Id64String, Entry<V>>;
   private readonly ids = new Map<string, Id64String>();
 
+  /** @param limit how many instances are kept in memory */
   constructor(limit: number) {
     this.entries = new LRUMap(limit);
   }

@@ -7,6 +7,7 @@ import { InstanceCache } from "./InstanceCache.ts";
 export class InstanceKeyLRUCache {
   private readonly keys: InstanceCache<{ readonly key: InstanceKey; readonly aliases: readonly string[] }>;
 
+  /** @param limit how many keys are kept in memory */
   constructor(limit = 10_000) {
     this.keys = new InstanceCache(limit);
   }

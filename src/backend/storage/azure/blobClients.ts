@@ -32,6 +32,7 @@ export class BlobServiceClientWrapper {
   }
 }
 
+/** Files are sent in parts of so many bytes, this many at a time. */
 const defaultPartSize = 8 * 2 ** 20;
 const defaultQueueSize = 4;
 

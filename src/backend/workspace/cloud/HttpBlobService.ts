@@ -13,6 +13,7 @@ import type {
 /** The lasting address of the store on this machine. It has another port at each start. */
 export const localStoreAddress = "http://127.0.0.1/blobs";
 
+/** How long the service of containers may take to answer. */
 const timeoutMs = 30_000;
 
 /** Containers of a service behind an address. It says who has access. */

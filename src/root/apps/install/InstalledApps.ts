@@ -32,6 +32,9 @@ export interface InstallResult {
   readonly previousVersion?: string;
 }
 
+/** How long one profile waits for another that installs the same app. */
+const patienceMs = 10_000;
+
 /** What no link has named for so long isn't run by any profile. */
 const keptMs = 7 * 24 * 3600 * 1000;
 
@@ -51,7 +54,7 @@ export const InstalledApps = {
     const onLost = (message: string, error: unknown) =>
       Logger.logWarning(LogCategory.Root, message, { appId, error: CorvaneError.getErrorMessage(error) });
     await mkdir(getVersionsFolder(appId), { recursive: true });
-    return withFileLock(getVersionsFolder(appId), { patienceMs: 10_000, onLost }, async () => {
+    return withFileLock(getVersionsFolder(appId), { patienceMs, onLost }, async () => {
       // Another process may have installed it meanwhile.
       const previousVersion = await InstalledApps.findReplacedVersion(details, options);
       const folder = await unpackVersion(from, details);
