@@ -13,8 +13,8 @@ const recentCount = 200;
 const longestRecord = 20_000;
 /** What a day's file may grow to, in bytes: a loop that logs mustn't fill the disk. */
 const largestFile = 50 * 2 ** 20;
-/** How many days the logs of a profile are kept. */
-const keptDays = 14;
+/** How many log files of a profile are kept: one for each day on which it ran. */
+const keptLogs = 14;
 /** How many reports of crashes are kept. */
 const keptCrashes = 10;
 
@@ -108,7 +108,7 @@ export function isLogOf(profileName: string, name: string): boolean {
 }
 
 function removeOldLogs(profileName: string): void {
-  removeAllBut(keptDays, getOSLogDir(), (name) => isLogOf(profileName, name));
+  removeAllBut(keptLogs, getOSLogDir(), (name) => isLogOf(profileName, name));
   removeAllBut(keptCrashes, getOSCrashDumpDir(), (name) => name.startsWith("report."));
 }
 

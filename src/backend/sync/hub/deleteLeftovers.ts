@@ -5,7 +5,7 @@ import { Logger } from "#core/logging/Logger.ts";
 
 /**
  * Deletes what killed processes have left in a folder: files and folders that `isLeftover` names, unless something was
- * written to them in the last days. Another process may be at work on those. A failure is only logged.
+ * written to them in the last `days`. Another process may be at work on those. A failure is only logged.
  */
 export function deleteLeftovers(folder: string, isLeftover: (name: string) => boolean, days = 1): void {
   const limit = Date.now() - days * 86_400_000;
