@@ -141,7 +141,7 @@ export class ProjectGeolocationPointTool extends PrimitiveTool {
     if (isChanged) await this.exitTool();
   }
 
-  /** Makes the point grow, until the tool ends. */
+  /** Makes the point grow ten times a second, until the tool ends. */
   pulseDecoration(): void {
     const decoration = ProjectExtentsClipDecoration.get();
     if (!this.origin || !decoration) return;

@@ -50,7 +50,7 @@ export interface TileAdminOptions {
   /** Whether tiles that turned out to show nothing are remembered, and not asked for again; by default true. */
   readonly cacheTileMetadata?: boolean;
   readonly maxActiveTileTreePropsRequests?: number;
-  /** After how long the backend is asked again for what it is still working on. */
+  /** After how long the backend is asked again for what it is still working on; 1 second unless given. */
   readonly retryInterval?: QoDuration;
   readonly gpuMemoryLimit?: GpuMemoryLimit;
   readonly isMobile?: boolean;
@@ -59,9 +59,9 @@ export interface TileAdminOptions {
   /** Tiles whose curves are this precise, in metres, aren't refined any further; 0 for no limit. */
   readonly minimumSpatialTolerance?: number;
   readonly defaultTileSizeModifier?: number;
-  /** After how long unused tiles are freed. */
+  /** After how long unused tiles are freed; 20 seconds unless given. */
   readonly tileExpirationTime?: QoDuration;
-  /** After how long trees that aren't drawn are freed. */
+  /** After how long trees that aren't drawn are freed; 5 minutes unless given. */
   readonly tileTreeExpirationTime?: QoDuration;
   /** The key for terrain of the world. */
   readonly orreryIonKey?: string;
@@ -93,6 +93,7 @@ const memoryUpdateInterval = 1000;
  * that isn't used is freed when memory runs short.
  */
 export class TileAdmin {
+  /** How much graphics memory tiles may take on phones and tablets, and below on other machines. */
   static readonly mobileGpuMemoryLimits: NamedMemoryLimits = {
     default: 200 * megabyte,
     aggressive: 75 * megabyte,

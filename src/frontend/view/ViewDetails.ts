@@ -30,6 +30,7 @@ export interface ViewDetailsProps {
   modelClipGroups?: readonly ModelClipGroupProps[];
 }
 
+/** The distance of the grid's lines, in metres, and after how many comes a stronger one. */
 const defaultGridSpacing = 1;
 const defaultGridsPerRef = 10;
 const [minSkew, maxSkew] = [1e-4, 1e4];

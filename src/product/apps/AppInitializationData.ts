@@ -1,5 +1,6 @@
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 
+/** How often the backend is asked whether the data are there. */
 const askAgainMs = 100;
 
 /** What the backend part of an app prepares for its page. */

@@ -39,6 +39,7 @@ export interface SidebarActivation {
   readonly reason?: string;
 }
 
+/** An assistant is told of no more models at once. */
 const MAX_LISTED_VARNIXS = 50;
 
 /**

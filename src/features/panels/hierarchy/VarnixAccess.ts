@@ -20,7 +20,7 @@ export interface VarnixAccess extends EntoSchemaProvider, EntoClassHierarchyInsp
 export interface CreateVarnixAccessProps {
   readonly varnix: VarnixConnection;
   readonly getSchemaContext?: (varnix: VarnixConnection) => SchemaContext;
-  /** How many nodes a level may have. */
+  /** How many nodes a level may have; 1000 unless given. */
   readonly hierarchyLevelSizeLimit?: number | "unbounded";
 }
 

@@ -41,6 +41,7 @@ const ruleset: Ruleset = {
   id: "selection-table",
   rules: [{ ruleType: "Content", specifications: [{ specType: "SelectedNodeInstances" }] }],
 };
+/** How many rows are loaded at once. */
 const pageSize = 200;
 const sourceName = "Selection table";
 

@@ -34,6 +34,7 @@ export interface TreeRendererProps {
   readonly containerRef?: Ref<HTMLDivElement>;
 }
 
+/** In pixels. */
 const rowHeight = 26;
 
 /** Draws a tree, and has people open and select its nodes. */

@@ -15,6 +15,7 @@ export interface DaxelListQuery {
   readonly orderby?: string;
 }
 
+/** How many projects are asked for at once. */
 const pageSize = 100;
 
 export interface DaxelPageArgs {

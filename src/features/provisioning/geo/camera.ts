@@ -20,6 +20,7 @@ export type InitialView =
 /** The lengths of a box's edges, in metres. */
 export type EdgeLengths = Sides;
 
+/** The room around what a map shows whole, in pixels. */
 const padding = 48;
 
 /** Returns the box as a camera takes it. */

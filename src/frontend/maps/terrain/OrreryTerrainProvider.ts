@@ -18,6 +18,7 @@ export const OrreryTerrainAssetId = {
   Bathymetry: "2426648",
 } as const;
 
+/** How long a token is used that doesn't say when it ends, and the least for others. */
 const defaultTimeoutInterval = QoDuration.fromSeconds(60 * 30);
 const minimumTimeoutInterval = QoDuration.fromSeconds(10);
 const logCategory = "frontend.maps";

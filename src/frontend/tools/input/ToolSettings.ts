@@ -14,6 +14,7 @@ export const ToolSettings = {
   /** How soon the second press of a double-click follows the first. */
   doubleClickTimeout: QoDuration.fromMilliseconds(500),
   doubleClickToleranceInches: 0.05,
+  /** The same for two taps of a finger. */
   doubleTapTimeout: QoDuration.fromMilliseconds(250),
   /** A press that stays shorter or moves less than this is a click. */
   startDragDelay: QoDuration.fromMilliseconds(60),
@@ -31,6 +32,7 @@ export const ToolSettings = {
   viewToolPickRadiusInches: 0.2,
   /** Whether boxes select what lies in them behind other things too. */
   enableVolumeSelection: true,
+  /** How views glide on after a finger has let go. */
   viewingInertia: { enabled: true, duration: QoDuration.fromMilliseconds(500), damping: 0.96 } as ViewingInertia,
 
   // Walking

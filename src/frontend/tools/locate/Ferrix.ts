@@ -47,6 +47,7 @@ class FerrixToolState {
 /** How the aid behaves. Apps may change these. */
 class FerrixSettings {
   toolTip = true;
+  /** How long the cursor rests on something until its tool tip shows. */
   toolTipDelay = QoDuration.fromSeconds(0.5);
   /** How much farther the cursor may go from a tentative point before its tool tip goes, in apertures. */
   stickyFactor = 1;

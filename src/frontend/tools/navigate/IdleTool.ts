@@ -15,6 +15,11 @@ import { ViewManip } from "./ViewManip.ts";
 import { LookViewTool, PanViewTool, RotateViewTool } from "./viewTools.ts";
 import { zoomByWheel } from "./zoomByWheel.ts";
 
+/** How far an arrow key moves the view, as a share of its shorter side. */
+const arrowStep = 0.2;
+/** How much of the view the plus key leaves; the minus key undoes that. */
+const plusZoom = 0.7;
+
 /**
  * Moves views with the input that the active tool leaves: a drag turns the view about what lies under the cursor, or
  * moves it with Shift, the middle or the right button; with Ctrl the camera looks around. The wheel and the fingers zoom.
@@ -79,15 +84,15 @@ export class IdleTool extends InteractiveTool {
     // With Ctrl, these keys zoom the page.
     if (event.ctrlKey || event.metaKey || event.altKey) return EventHandled.No;
     const animation = { animateFrustumChange: true, animationTime: ScreenViewport.animation.time.fast.milliseconds };
-    const step = 0.2 * Math.min(viewport.viewRect.width, viewport.viewRect.height);
+    const step = arrowStep * Math.min(viewport.viewRect.width, viewport.viewRect.height);
     const scroll = (x: number, y: number) => viewport.scroll({ x: x * step, y: y * step }, animation);
     const actions: Readonly<Record<string, () => void>> = {
       ArrowLeft: () => scroll(-1, 0),
       ArrowRight: () => scroll(1, 0),
       ArrowUp: () => scroll(0, -1),
       ArrowDown: () => scroll(0, 1),
-      "+": () => viewport.zoomAbout(0.7, undefined, animation),
-      "-": () => viewport.zoomAbout(1 / 0.7, undefined, animation),
+      "+": () => viewport.zoomAbout(plusZoom, undefined, animation),
+      "-": () => viewport.zoomAbout(1 / plusZoom, undefined, animation),
     };
     if (!Object.hasOwn(actions, event.key)) return EventHandled.No;
     actions[event.key]();

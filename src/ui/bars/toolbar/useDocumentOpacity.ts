@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { useConfigurableUi } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
 import { useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
 
+/** How opaque floating panels, and toolbars that the pointer isn't near, are at first: from 0, unseen, to 1. */
 const defaultWidgetOpacity = 1;
 const defaultToolbarOpacity = 0.5;
 

@@ -39,6 +39,8 @@ const DispatchContext = createContext<Dispatch<ToastAction> | undefined>(undefin
 StateContext.displayName = "a ToastProvider or a ThemeProvider";
 DispatchContext.displayName = StateContext.displayName;
 
+/** How long a message takes to fade, in milliseconds, as the style has it. */
+const fadeTime = 150;
 /** How long messages stay, in milliseconds. Errors stay for longer, since people must read them. */
 const displayTimes: Readonly<Record<ToastCategory, number>> = {
   positive: 5000,
@@ -151,7 +153,7 @@ function Toast({
     const toast = element.current;
     if (!toast) return;
     if (isVisible === false) {
-      const leaving = setTimeout(remove, 150);
+      const leaving = setTimeout(remove, fadeTime);
       return () => clearTimeout(leaving);
     }
     if (isPersisting) return;

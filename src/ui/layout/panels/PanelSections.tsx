@@ -12,6 +12,7 @@ import { isHorizontalPanelSide } from "#ui/stage/nineZone/panels.ts";
 /** How a section shares the length of its panel: it takes what is free, is as long as its content, or shows its tabs only. */
 export type SectionMode = "fill" | "fit" | "minimized";
 
+/** No section gets smaller than this share of its panel when people drag the border. */
 const minPercent = 10;
 
 /** The widgets of a panel, and the border between them. */

@@ -6,6 +6,9 @@ export interface DelayedLoaderRendererProps {
   readonly children?: ReactNode;
 }
 
+/** How long a load takes before the spinner shows, in milliseconds. */
+const spinnerDelay = 250;
+
 /**
  * Shows a spinner in place of its children, but not for a load that is over soon. They stay below it, with the focus and what
  * people have scrolled.
@@ -14,7 +17,7 @@ export function DelayedLoaderRenderer({ shouldRenderLoader, children }: DelayedL
   const [isLate, setLate] = useState(shouldRenderLoader);
   useEffect(() => {
     if (!shouldRenderLoader) return setLate(false);
-    const timer = setTimeout(() => setLate(true), 250);
+    const timer = setTimeout(() => setLate(true), spinnerDelay);
     return () => clearTimeout(timer);
   }, [shouldRenderLoader]);
   const isLoading = shouldRenderLoader && isLate;

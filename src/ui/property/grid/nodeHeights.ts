@@ -3,9 +3,11 @@ import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { Orientation } from "#ui/kit/frame/ElementSeparator.tsx";
 import { FlatGridItemType, type MutableCategorizedProperty, type MutableGridItem } from "./model/GridItem.ts";
 
+/** The heights of rows, in pixels. */
 export const CATEGORY_HEADER_HEIGHT = 36;
 /** As high as with an editor in it, so that nothing moves when people begin to type. */
 export const CATEGORY_PROPERTY_HEIGHT = 28;
+/** With the value below the name. */
 export const VERTICAL_CATEGORY_PROPERTY_HEIGHT = 48;
 /** A line and the room below it. */
 const bottomBorderHeight = 5;

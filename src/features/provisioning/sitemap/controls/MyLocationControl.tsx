@@ -6,7 +6,9 @@ import { IconButton } from "#ui/kit/input/Button.tsx";
 import { SvgMyLocation } from "./icons.tsx";
 import "./MyLocationControl.css";
 
+/** How near the map goes to the person. */
 const zoom = 16;
+/** The browser has 20 seconds to find the place. */
 const options: PositionOptions = { enableHighAccuracy: true, timeout: 20_000 };
 
 /** Shows where the person is, and follows until people move the map themselves. */
