@@ -92,7 +92,7 @@ export abstract class CameraViewState extends ViewState {
   }
 
   override get defaultExtentLimits(): ExtentLimits {
-    // From a millimetre to three times the earth.
+    // How far people can zoom in and out: from a millimetre to three times the earth.
     return { min: 1e-3, max: 3 * 12_742_000 };
   }
 

@@ -81,6 +81,7 @@ export abstract class ViewState2d extends ViewState {
   }
 
   override get defaultExtentLimits(): ExtentLimits {
+    // From a hundredth of a millimetre to more than the earth.
     return { min: 1e-5, max: 1e8 };
   }
 

@@ -178,6 +178,7 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
     const response = await servers.post(tokenUrl, form);
     const json: unknown = await response.json();
     if (!isRecord(json) || typeof json.access_token !== "string") return false;
+    // Half an hour, if the server doesn't say how long.
     const expires = Date.now() + (Number(json.expires_in) || 1800) * 1000;
     this.tokens.setOAuth2Token(new URL(endpoint.getUrl()).origin, { token: json.access_token, expires });
     return true;

@@ -77,6 +77,7 @@ async function requestToken(
     password,
     client,
     referer: location.origin,
+    // In minutes.
     expiration: "60",
     f: "json",
   });

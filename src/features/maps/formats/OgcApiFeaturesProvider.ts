@@ -40,7 +40,9 @@ const symbolMargin = 26;
 
 /** Draws one collection of an OGC API Features service: all of it is loaded once, unless it is too large. */
 export class OgcApiFeaturesProvider extends MapLayerImageryProvider {
+  /** How many features are asked for at once, at most. */
   limitParamMaxValue = 10_000;
+  /** How long the service may take to answer each of these requests, in milliseconds. */
   staticModeFetchTimeout = 10_000;
   /** The address of the items. */
   private itemsUrl = "";

@@ -55,7 +55,7 @@ export function useOptionList<T>({ options, isOpen, setOpen, selectedIndex, onCh
   const findByLetter = (key: string): number => {
     const { text, time } = typed.current;
     const now = performance.now();
-    const search = (now - time < 700 ? text : "") + key.toLowerCase();
+    const search = (now - time < typingPause ? text : "") + key.toLowerCase();
     typed.current = { text: search, time: now };
     // The same letter again goes on to the next one.
     const start = search.length > 1 ? activeIndex : activeIndex + 1;
@@ -122,6 +122,8 @@ export interface OptionListProps<T> {
   readonly classPrefix?: string;
 }
 
+/** Letters that are typed within this time look for one word, in milliseconds. */
+const typingPause = 700;
 /** Only the options in view are drawn of a list that is longer than this. */
 const longestWholeList = 100;
 

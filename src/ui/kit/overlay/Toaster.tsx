@@ -233,7 +233,7 @@ function showWay(toast: HTMLElement, target: Element): void {
   toast.closest(".dxu-toast-wrapper")?.after(box);
   const remove = () => box.remove();
   box
-    .animate([{}, { ...toPixels(to), opacity: 0 }], { duration: 150, easing: "ease-in" })
+    .animate([{}, { ...toPixels(to), opacity: 0 }], { duration: fadeTime, easing: "ease-in" })
     .finished.then(remove, remove);
 }
 
