@@ -4,12 +4,13 @@ import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto
 import { cpSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { getLocalServiceAddresses } from "../src/common/host/ServiceAddresses.ts";
 import { buildBundles } from "./build.js";
 
 const help = `Options:
   --version 1.2.3        the product's version, else that of package.json
   --prerelease           says in its title that it is for trying what comes next
-  --services FILE        where the cloud services are: a "services.json"
+  --services FILE        where the cloud services are: JSON with all names of src/common/host/ServiceAddresses.ts
   --feed ADDRESS         the folder on a server where installed products look for updates
   --key FILE             the Ed25519 key (PEM) that signs updates; needed with --feed
   --out FOLDER           dist/package unless given
@@ -29,29 +30,12 @@ const readFiles = [
   "node_modules/@expo-google-fonts/noto-sans/{package.json,LICENSE_FONT}",
 ];
 
-const { values: options } = parseArgs({
-  options: {
-    version: { type: "string" },
-    prerelease: { type: "boolean" },
-    services: { type: "string" },
-    feed: { type: "string" },
-    key: { type: "string" },
-    out: { type: "string", default: "dist/package" },
-    "folder-only": { type: "boolean" },
-    help: { type: "boolean" },
-  },
-});
-if (options.help) {
-  console.log(help);
-  process.exit();
-}
-if (Boolean(options.feed) !== Boolean(options.key)) throw new Error("--feed and --key belong together");
-
+const project = JSON.parse(readFileSync("package.json", "utf8"));
+const options = readOptions();
 process.env.NODE_ENV = "production";
 if ((await buildBundles()).length > 0) process.exit(1);
 
-const project = JSON.parse(readFileSync("package.json", "utf8"));
-const version = options.version ?? project.version;
+const { version, key } = options;
 const name = `lumaro-${version}-linux-${process.arch}`;
 const folder = resolve(options.out, name);
 rmSync(folder, { recursive: true, force: true });
@@ -70,14 +54,7 @@ const { description, type } = project;
 const buildId = spawnSync("git", ["rev-parse", "--short", "HEAD"], { encoding: "utf8" }).stdout?.trim() || undefined;
 const product = { name: "lumaro", version, buildId, isPrerelease: options.prerelease, description, type };
 writeFileSync(join(folder, "package.json"), `${JSON.stringify(product, null, 2)}\n`);
-if (options.services) {
-  const { getLocalServiceAddresses } = await import("../src/common/host/ServiceAddresses.ts");
-  const services = JSON.parse(readFileSync(options.services, "utf8"));
-  const missing = Object.keys(getLocalServiceAddresses("")).filter((service) => !services[service]?.length);
-  if (missing.length > 0) throw new Error(`${options.services} lacks ${missing.join(", ")}`);
-  copy(options.services, "resources/services.json");
-}
-const key = options.key && createPrivateKey(readFileSync(options.key));
+if (options.services) copy(options.services, "resources/services.json");
 if (key) {
   const publicKey = createPublicKey(key).export({ type: "spki", format: "der" }).toString("base64");
   writeFileSync(join(folder, "resources", "app-update.yml"), `url: ${options.feed}\npublicKey: ${publicKey}\n`);
@@ -99,6 +76,47 @@ if (key) {
   writeFileSync(feedPath, feed);
   writeFileSync(`${feedPath}.sig`, sign(null, Buffer.from(feed), key).toString("base64"));
   console.log(feedPath);
+}
+
+/** Reads the options, and checks them before anything is built. Ends the process when one is wrong. */
+function readOptions() {
+  try {
+    const { values } = parseArgs({
+      options: {
+        version: { type: "string" },
+        prerelease: { type: "boolean" },
+        services: { type: "string" },
+        feed: { type: "string" },
+        key: { type: "string" },
+        out: { type: "string", default: "dist/package" },
+        "folder-only": { type: "boolean" },
+        help: { type: "boolean" },
+      },
+    });
+    if (values.help) {
+      console.log(help);
+      process.exit();
+    }
+    const { version = project.version, services, feed } = values;
+    if (!/^\d+\.\d+\.\d+$/.test(version)) throw new Error(`"${version}" is no version like 1.2.3`);
+    if (services) checkServices(services);
+    if (Boolean(feed) !== Boolean(values.key)) throw new Error("--feed and --key belong together");
+    if (feed && !/^https?:$/.test(URL.parse(feed)?.protocol ?? ""))
+      throw new Error(`"${feed}" is no address like https://example.com/lumaro`);
+    const key = values.key ? createPrivateKey(readFileSync(values.key)) : undefined;
+    if (key && key.asymmetricKeyType !== "ed25519") throw new Error(`${values.key} is no Ed25519 key`);
+    return { ...values, version, key };
+  } catch (error) {
+    console.error(`${error instanceof Error ? error.message : error}\n"npm run package -- --help" lists the options.`);
+    process.exit(1);
+  }
+}
+
+/** @param {string} file */
+function checkServices(file) {
+  const services = JSON.parse(readFileSync(file, "utf8"));
+  const missing = Object.keys(getLocalServiceAddresses("")).filter((service) => !services[service]?.length);
+  if (missing.length > 0) throw new Error(`${file} lacks ${missing.join(", ")}`);
 }
 
 /**

@@ -1,20 +1,27 @@
-// Makes a fresh clone ready: packages, and a Chromium for the host's windows and for the browser tests. Runs before
-// `npm start` and `npm test`, on whatever Node the machine has; what follows runs on the Node that the packages bring.
+// Makes a fresh clone ready: packages, and a Chromium for the host's windows and for the browser tests. Runs before the
+// commands of `package.json`, on whatever Node the machine has; what follows runs on the Node that the packages bring.
+// With `--packages`, it does without Chromium.
 import { execSync } from "node:child_process";
-import { statSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { findChromium } from "./chromium.js";
 
-/** @param {string} file */
-const changed = (file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+/** @typedef {{ readonly version?: string, readonly optional?: boolean }} Package */
+/** @param {string} lockFile @returns {Readonly<Record<string, Package>>} */
+const readPackages = (lockFile) => (existsSync(lockFile) ? JSON.parse(readFileSync(lockFile, "utf8")).packages : {});
 /** @param {string} command @param {string} purpose */
 const run = (command, purpose) => {
   console.error(`${purpose} …`);
   execSync(command, { stdio: ["ignore", 2, 2] });
 };
 
-if (changed("node_modules/.package-lock.json") < changed("package-lock.json")) run("npm ci", "Installing packages");
+// Optional packages are there on some systems only.
+const { "": _project, ...wanted } = readPackages("package-lock.json");
+const installed = readPackages("node_modules/.package-lock.json");
+const isInstalled = (/** @type {[string, Package]} */ [path, { version, optional }]) =>
+  installed[path] ? installed[path].version === version : optional;
+if (!Object.entries(wanted).every(isInstalled)) run("npm ci", "Installing packages");
 
-if (!findChromium()) {
+if (!process.argv.includes("--packages") && !findChromium()) {
   if (process.platform !== "linux" || process.getuid?.() !== 0) {
     console.error(
       "Lumaro draws its windows with Chromium: install it (Debian: apt-get install chromium), or set CHROMIUM.",
