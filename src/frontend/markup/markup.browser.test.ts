@@ -206,6 +206,10 @@ describe("with a view that is marked up", () => {
     expect([view.left, view.top]).toEqual([0, 0]);
     expect(box.right).toBeLessThanOrEqual(view.right);
     expect(box.bottom).toBeLessThanOrEqual(view.bottom);
+
+    // It is typed on as one line.
+    await VarnixApp.tools.run("Markup.Text.Edit", text);
+    expect(markup.markupDiv.querySelector("textarea")?.value).toBe(long);
   });
 });
 

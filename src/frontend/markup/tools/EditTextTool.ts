@@ -7,7 +7,7 @@ import {
 } from "#frontend/markup/svgElements.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { MarkupTool } from "./MarkupTool.ts";
-import { getLines, lineHeight, setLines, wrapLines } from "./textLines.ts";
+import { getLines, lineHeight, setLines } from "./textLines.ts";
 
 /** What stays with the text field, so that people can type and select in it. */
 const fieldEvents = ["keydown", "keyup", "mousedown", "mousemove", "mouseup", "touchstart", "touchmove", "touchend"];
@@ -148,7 +148,7 @@ export class EditTextTool extends MarkupTool {
         return;
       }
       setAttributes(text, this.look);
-      setLines(text, wrapLines(text, value, this.maxWidth));
+      setLines(text, value, this.maxWidth);
       translateBy(text, this.shift);
       undo.performOperation(getActionName("addText"), () => undo.onAdded(text));
       return;
@@ -163,7 +163,7 @@ export class EditTextTool extends MarkupTool {
         return;
       }
       text.replaceWith(changed);
-      setLines(changed, wrapLines(changed, value, this.maxWidth));
+      setLines(changed, value, this.maxWidth);
       translateBy(changed, this.shift);
       undo.onModified(changed, text);
     });
