@@ -133,6 +133,10 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
 
   // Handles
 
+  override getPrompt(): string {
+    return coreToolTexts.translate("ViewClip.Handles.Choose");
+  }
+
   ensureNumControls(count: number): void {
     while (this.controlIds.length < count) this.controlIds.push(this.varnix.transientIds.getNext());
     this.controlIds.length = count;

@@ -64,6 +64,8 @@ test("cuts by planes whose arrows follow the hand, and shows all again", async (
   await viewport.waitForSceneCompletion();
   expect([await pick(22, 4), await pick(28, 1), await pick(22, 9)]).toEqual(["0x22", undefined, undefined]);
   expect(isClosed()).toBe(true);
+  const getPrompt = () => VarnixApp.notifications.toolAssistance?.mainInstruction.text;
+  await vi.waitUntil(() => getPrompt() === "ViewClip.Handles.Choose");
 
   // Along the arrow that leads to the right from the middle of the first cut.
   const grip = { x: seeAt(right, 4).x + 15, y: seeAt(right, back / 2).y };
@@ -90,6 +92,7 @@ test("cuts by planes whose arrows follow the hand, and shows all again", async (
 
   await VarnixApp.tools.run("ViewClip.Clear");
   expect(viewport.view.getViewClip()).toBeUndefined();
+  expect(getPrompt()).toBe("tools.Select.Prompts.IdentifyElement");
   await viewport.waitForSceneCompletion();
   expect(await pick(28, 1)).toBe("0x22");
   expect(viewport.varnix.selectionSet.size).toBe(0);

@@ -3,6 +3,7 @@ import type { Id64Arg } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { DialogItem, DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { DialogProperty } from "#frontend/property/DialogItem.ts";
+import { shownHandles } from "#frontend/tools/EditManipulator.ts";
 import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
@@ -112,8 +113,9 @@ export class SelectionTool extends PrimitiveTool {
   protected showPrompt(mode: SelectionMode, method: SelectionMethod): void {
     const viewport = this.targetView ?? AppServices.viewManager.selectedView;
     const turns = viewport?.view.allow3dManipulations() ?? false;
+    const handlePrompt = this.wantEditManipulators() ? shownHandles.findPrompt() : undefined;
     ToolServices.notifications.setToolAssistance(
-      getSelectionAssistance(mode, method, this.firstPoint !== undefined, turns, this.iconSpec),
+      getSelectionAssistance(mode, method, this.firstPoint !== undefined, turns, this.iconSpec, handlePrompt),
     );
   }
 
@@ -127,7 +129,7 @@ export class SelectionTool extends PrimitiveTool {
     if (this.wantEditManipulators()) this.tellManipulators(ManipulatorToolEvent.Start);
   }
 
-  /** Keeps settings and prompt right when others change the selection or the view. */
+  /** Keeps settings and prompt right when others change the selection, its handles or the view. */
   private follow(viewport: ScreenViewport): void {
     for (const remove of this.removals.splice(0)) remove();
     const { selectionSet } = viewport.varnix;
@@ -138,6 +140,9 @@ export class SelectionTool extends PrimitiveTool {
         if (isActive === wasActive) return;
         wasActive = isActive;
         this.syncSelectionMode();
+      }),
+      shownHandles.onChanged.addListener(() => {
+        if (ToolServices.toolAdmin.activeTool === this) this.showPrompt(this.selectionMode, this.selectionMethod);
       }),
       viewport.onChangeView.addListener(() => {
         if (ToolServices.toolAdmin.activeTool === this) this.initSelectTool();

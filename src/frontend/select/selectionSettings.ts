@@ -52,6 +52,7 @@ function describe(
  * Says what people can do in the selecting tool.
  * @param hasFirstPoint whether a line or a box has begun
  * @param turns whether the view can be turned
+ * @param handlePrompt what people can do with the handles of what is selected, if it has any
  */
 export function getSelectionAssistance(
   mode: number,
@@ -59,15 +60,16 @@ export function getSelectionAssistance(
   hasFirstPoint: boolean,
   turns: boolean,
   iconSpec: string,
+  handlePrompt?: string,
 ): ToolAssistanceInstructions {
   const isLine = methods[method] === "Line";
   const { createInstruction, createModifierKeyInstruction, createSection, ctrlKey, shiftKey } = ToolAssistance;
   const say = (name: string) => translate(`Prompts.${name}`);
   const getMain = () => {
-    if (hasFirstPoint) return isLine ? "EndLine" : "OppositeCorner";
-    if (methods[method] !== "Pick") return isLine ? "StartLine" : "StartBox";
-    if (modes[mode] !== "Replace") return modes[mode];
-    return turns ? "IdentifyElement" : "IdentifyInDrawing";
+    if (hasFirstPoint) return say(isLine ? "EndLine" : "OppositeCorner");
+    if (methods[method] !== "Pick") return say(isLine ? "StartLine" : "StartBox");
+    if (modes[mode] !== "Replace") return say(modes[mode]);
+    return handlePrompt ?? say(turns ? "IdentifyElement" : "IdentifyInDrawing");
   };
   const { Mouse, Touch } = ToolAssistanceInputMethod;
   const image = ToolAssistanceImage;
@@ -89,5 +91,5 @@ export function getSelectionAssistance(
     createInstruction(image.TwoTouchDrag, say("Move"), false, Touch),
     createInstruction(image.TwoTouchPinch, say("Zoom"), false, Touch),
   ]);
-  return ToolAssistance.createInstructions(createInstruction(iconSpec, say(getMain())), [selecting, navigating]);
+  return ToolAssistance.createInstructions(createInstruction(iconSpec, getMain()), [selecting, navigating]);
 }

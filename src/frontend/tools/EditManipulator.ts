@@ -1,4 +1,5 @@
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -22,6 +23,16 @@ const EventType = {
   Accept: 2,
 } as const;
 type EventType = (typeof EventType)[keyof typeof EventType];
+
+/** Those whose handles are to be seen, the latest one last. */
+const activeProviders = new Set<HandleProvider>();
+
+/** The handles that are to be seen. */
+export const shownHandles = {
+  onChanged: new QoEvent<() => void>(),
+  /** Returns what people can do with them, if there are any. */
+  findPrompt: (): string | undefined => [...activeProviders].at(-1)?.getPrompt(),
+} as const;
 
 /**
  * Shows handles for what is selected, by which people change it. Subclasses draw them, and say what a press of one does.
@@ -60,6 +71,19 @@ abstract class HandleProvider implements ViewDecorator {
   /** Begins to change something by a handle. Resolves to whether it did. */
   protected abstract modifyControls(hit: HitDetail, event: QoButtonEvent): Promise<boolean>;
 
+  /** Says what people can do with the handles. */
+  getPrompt(): string | undefined {
+    return undefined;
+  }
+
+  private setActive(isActive: boolean): void {
+    this.isActive = isActive;
+    if (isActive === activeProviders.has(this)) return;
+    if (isActive) activeProviders.add(this);
+    else activeProviders.delete(this);
+    shownHandles.onChanged.raiseEvent();
+  }
+
   /** Ends everything. */
   stop(): void {
     this.removeToolListener?.();
@@ -74,7 +98,7 @@ abstract class HandleProvider implements ViewDecorator {
   }
 
   protected clearControls(): void {
-    this.isActive = false;
+    this.setActive(false);
     this.controlIds = [];
     this.updateDecorationListener(false);
   }
@@ -112,7 +136,7 @@ abstract class HandleProvider implements ViewDecorator {
   /** Shows the handles as they have to be after a change. */
   async onManipulatorEvent(_type: EventType): Promise<void> {
     this.isSuspended = false;
-    this.isActive = await this.createControls();
+    this.setActive(await this.createControls());
     if (this.isActive) this.updateDecorationListener(true);
     else this.clearControls();
   }

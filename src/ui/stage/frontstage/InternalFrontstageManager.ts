@@ -1,5 +1,6 @@
 import { Logger } from "#core/logging/Logger.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { EditManipulator } from "#frontend/tools/EditManipulator.ts";
 import { InteractiveTool } from "#frontend/tools/input/InteractiveTool.ts";
 import type { Tool } from "#frontend/tools/input/Tool.ts";
 import type { SizeProps } from "#ui/kit/foundation/Rectangle.ts";
@@ -46,6 +47,8 @@ export const InternalFrontstageManager = {
     if (stopFollowing) return;
     const removals = [
       VarnixApp.toolAdmin.activeToolChanged.addListener((tool) => {
+        // While people drag a handle, they still see the tool that they took it in.
+        if (tool instanceof EditManipulator.HandleTool && !tool.supplyToolSettingsProperties()) return;
         ToolSettingsManager.clearToolSettingsData();
         if (tool instanceof InteractiveTool) ToolSettingsManager.initializeDataForTool(tool);
         InternalFrontstageManager.setActiveTool(tool);
