@@ -11,6 +11,7 @@ export type ProgressStatus = (typeof ProgressStatus)[keyof typeof ProgressStatus
 /** Called with the bytes received so far and the total. Returns whether the download goes on. */
 export type ProgressFunction = (loaded: number, total: number) => ProgressStatus;
 
+/** Bytes that are copied at a time. A copy can be ended between them. */
 const chunkSize = 2 ** 23;
 
 /**

@@ -39,6 +39,7 @@ export interface FileResource {
   readonly info: EmbeddedFile;
 }
 
+/** In characters, and in bytes of UTF-8. */
 const maxExtensionLength = 16;
 
 /** Whether a text can follow the last point of a file name on any system. */

@@ -23,6 +23,7 @@ export const noNode = -1;
 const nodeSize = 10;
 /** How many steps the logarithm has from one power of two to the next. */
 const countSteps = 8;
+/** Places within a range are stored in a byte. */
 const steps = 255;
 
 /**

@@ -14,6 +14,7 @@ export type CompressedId64Set = string;
 
 const lastDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZvwyz-_";
 const innerDigits = "0123456789abcdefghijklmnopqrstux";
+/** The code of ".", which stands before the number of times that a distance is repeated. */
 const repeatSign = 46;
 
 export const CompressedId64Set = {

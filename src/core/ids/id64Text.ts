@@ -14,6 +14,7 @@ export const invalidId64: Id64String = "0";
 export const transientBriefcaseId = 0xffffff;
 const transientPrefix = `0x${transientBriefcaseId.toString(16)}`;
 
+/** "0x" and 16 digits. */
 const maxTextLength = 18;
 const localDigits = 10;
 const highestLocalId = 2 ** 40 - 1;

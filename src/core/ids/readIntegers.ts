@@ -1,3 +1,4 @@
+/** Codes of characters. */
 const comma = 44;
 const zero = 48;
 

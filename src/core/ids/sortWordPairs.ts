@@ -1,5 +1,6 @@
 /** Below this many numbers the built-in sort is faster than filling the counts. */
 const radixMinimum = 4000;
+/** Words are sorted by this many bits at a time, which takes three passes for each. */
 const digitBits = 11;
 const digitCount = 1 << digitBits;
 

@@ -8,7 +8,11 @@ import { Ellipsoid } from "./Ellipsoid.ts";
 import { GeodesicPathPoint } from "./GeodesicPathPoint.ts";
 import type { LongitudeAndLatitude } from "./LongitudeLatitudeNumber.ts";
 
+/** The longest edge of a path, unless the caller says how many there are. */
 const maxEdgeRadians = Angle.degreesToRadians(5);
+/**
+ * There is no result when Newton's method takes more steps. A step changes no latitude by more than `maxStepRadians`.
+ */
 const maxIterations = 30;
 const maxStepRadians = 0.1;
 /** Newton's steps square: after one this small, only rounding is left. */

@@ -43,6 +43,7 @@ export type PolygonLocation = (typeof PolygonLocation)[keyof typeof PolygonLocat
 /** A list of anything, or a collection that is read by index. */
 export type NumberSource = readonly number[] | { readonly length: number; iter(index: number): number };
 
+/** Results of divisions beyond these count as infinite: for coordinates, and for fractions. */
 const largeCoordinateResult: number = 1.0e13;
 const largeFractionResult: number = 1.0e10;
 

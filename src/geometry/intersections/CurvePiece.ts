@@ -32,6 +32,7 @@ export interface FootXY {
 
 /** A stroke turns by about eight times this. */
 const largestSagitta = 0.02;
+/** How often a stroke is halved at most. */
 const mostHalvings = 8;
 
 /**

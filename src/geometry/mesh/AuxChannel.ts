@@ -13,6 +13,7 @@ export const AuxChannelDataType = {
 } as const;
 export type AuxChannelDataType = (typeof AuxChannelDataType)[keyof typeof AuxChannelDataType];
 
+/** How far inputs and values may differ that count as equal. */
 const defaultTolerance = 1.0e-8;
 
 /** The values of a channel at one input, such as a time. */

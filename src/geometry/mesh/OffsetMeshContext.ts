@@ -165,6 +165,7 @@ export class OffsetMeshContext {
   }
 }
 
+/** Cosines may be off by this much through rounding: an angle at the limit still counts as below it. */
 const angleNoise = 1e-9;
 /** Directions in which the normals of a vertex differ less than this, of 1, say nothing about where facets meet. */
 const smallestSpread = 1e-4;

@@ -126,6 +126,7 @@ function measureExtent(boxes: Float64Array, axis: number): number {
   return high - low;
 }
 
+/** Numbers for each arc, see `arcs`. */
 const arcSize = 11;
 /** Chords of that angle tell whether arcs cross other edges. */
 const chordAngle = Math.PI / 6;

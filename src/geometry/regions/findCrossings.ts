@@ -22,6 +22,7 @@ export interface Crossing {
   readonly isLeft: boolean;
 }
 
+/** After so many halvings, what is left of a curve counts as straight. */
 const mostHalvings = 40;
 
 /**

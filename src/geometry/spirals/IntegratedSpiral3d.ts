@@ -13,6 +13,7 @@ import { type SpiralPlace, TransitionSpiral3d } from "./TransitionSpiral3d.ts";
 const { x: gaussX, w: gaussW } = gaussRules[2];
 /** On a stretch that turns by no more than this, the quadrature is as exact as the numbers. */
 const largestTurn = 0.04;
+/** Keeps spirals with huge turns from taking seconds, at the cost of exactness. */
 const mostIntervals = 10_000;
 
 /**

@@ -36,6 +36,7 @@ function createSpiralPlace(): SpiralPlace {
   return { x: 0, y: 0, dx: 0, dy: 0, ddx: 0, ddy: 0 };
 }
 
+/** A tiny chord tolerance gives no more strokes than this. */
 const mostStrokes = 1000;
 /** How far a spiral turns within a stroke at its tightest place, without options. */
 const defaultStepRadians = 0.04;

@@ -4,6 +4,7 @@ import { HalfEdgeMask } from "./HalfEdgeMask.ts";
 /** Something done with a half-edge that represents its vertex, face or edge. A visit ends when it returns false. */
 export type GraphNodeFunction = (graph: HalfEdgeGraph, node: HalfEdge) => boolean;
 
+/** The bits that `grabMask` hands out. Those below are in `HalfEdgeMask`. */
 const firstFreeBit = 8;
 const endOfFreeBits = 30;
 

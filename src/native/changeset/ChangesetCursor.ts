@@ -16,6 +16,7 @@ export interface ChangedTable {
 /** The first byte of a value in a changeset. */
 export const ValueType = { None: 0, Integer: 1, Double: 2, Text: 3, Blob: 4, Null: 5 } as const;
 
+/** "T", with which the changes of each table begin. */
 const tableMark = 0x54;
 const noTable: ChangedTable = { name: "", columnCount: 0, keyFlags: new Uint8Array(), header: Buffer.alloc(0) };
 

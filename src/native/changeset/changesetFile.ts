@@ -35,6 +35,7 @@ const headerStart = 8;
 const idHash = "sha256";
 /** Hexadecimal digits. */
 const idLength = 40;
+/** Files with fewer bytes are read at once to compute their ids. */
 const smallFile = 2 ** 20;
 /** Bytes of unpacked changes for each byte of the file, at most: a small file must not fill the memory of all who read it. */
 const maxRatio = 100;

@@ -1,6 +1,7 @@
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 
+/** In bytes. A manifest that names more is refused. */
 const maxBlockSize = 64 * 1024 * 1024;
 
 /** A database as a container keeps it: its bytes in blocks of the container's block size, the last one shorter. */

@@ -1,5 +1,6 @@
 // Dates are stored as Julian days, which SQLite's own date functions understand, and leave as ISO texts.
 
+/** The Julian day of 1 January 1970, 0:00 UTC, and the milliseconds of a day. */
 const dayOfEpoch = 2440587.5;
 const dayLength = 86_400_000;
 

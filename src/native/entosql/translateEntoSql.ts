@@ -18,6 +18,7 @@ export interface TranslatedQuery {
 
 /** Texts that the schemas of one file were asked for, each with its translation. */
 const translations = new WeakMap<FileSchemas, LRUMap<string, TranslatedQuery>>();
+/** How many translations are kept for a file. The one that wasn't used for longest goes first. */
 const keptTexts = 200;
 
 /**

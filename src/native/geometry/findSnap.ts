@@ -54,6 +54,7 @@ interface NearCurve extends SnapCurve {
 const reach = 4;
 /** This many of the nearest curves are looked at. */
 const maxCurves = 12;
+/** And this many lines of patterns. */
 const maxHatches = 4;
 
 /**

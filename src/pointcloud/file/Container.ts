@@ -14,7 +14,9 @@ export interface ContainerPart {
 
 /** Format, version and length of the table. */
 const headerSize = 12;
+/** Files of other versions are refused. */
 const version = 1;
+/** In bytes. A file that says more is damaged. */
 const maxTableSize = 64 * 1024;
 
 /** Several parts in one file. It begins with the name of its format, and a table that says where the parts are. */

@@ -42,6 +42,7 @@ export interface BlockIndex {
   readonly bounds: Bounds;
 }
 
+/** Bytes of a block and of a tile in the file's indexes. */
 export const blockRecordSize = 3 * 4 + 4 + 4 + 8 + 8 + 48;
 export const tileRecordSize = 3 * 4 + 4 + 8 + 4 + 48;
 

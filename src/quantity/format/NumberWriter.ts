@@ -4,6 +4,7 @@ import { FormatType } from "./FormatType.ts";
 import { ScientificType } from "./ScientificType.ts";
 
 const powersOfTen = Array.from({ length: 13 }, (_, exponent) => 10 ** exponent);
+/** From here on, a number has no digits after the point that could be rounded. */
 const largestExact = 2 ** 52;
 
 /**

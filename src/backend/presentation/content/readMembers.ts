@@ -15,6 +15,7 @@ export interface SetMembers {
 
 /** Looking an instance up takes about as long as going past this many. */
 const lookUpCost = 3;
+/** Up to this many are always looked up: to count all instances first wouldn't be worth it. */
 const manyInstances = 2000;
 
 export async function readMembers(model: QueriedModel, set: InstanceSet): Promise<SetMembers> {

@@ -24,6 +24,10 @@ interface Medium {
 const coldWater: Medium = { name: "Cold", value: 1, offset: -0.4, color: coldBlue };
 const hotWater: Medium = { name: "Hot", value: 2, offset: 0.4, color: hotRed };
 
+/**
+ * In metres: how high pipes run above the floor, how far risers stand from the west front, and the corridor from the
+ * south one.
+ */
 const pipeHeight = 2.55;
 const riserX = 0.6;
 const corridor = 2 * depth;

@@ -34,6 +34,7 @@ interface Piece {
   readonly nearest: number;
 }
 
+/** The line weight around parts that are cut; others have 1. */
 const cutWeight = 2;
 const colors = { cut: 0x8c8378, seen: 0xfbf9f7, line: 0x6b5b4a };
 

@@ -13,6 +13,7 @@ export interface VertexKey {
   readonly feature?: number;
 }
 
+/** Position (3), normal, texture coordinates (2), colour and feature. */
 const wordsPerKey = 8;
 const initialSlots = 64;
 

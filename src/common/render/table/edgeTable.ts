@@ -7,6 +7,7 @@ import {
 } from "./EdgeParams.ts";
 import { encodeIndex, type VertexIndices } from "./VertexIndices.ts";
 
+/** Two indices of 3 bytes. Silhouettes also have the normals on both sides, in 4 bytes. */
 const bytesPerSegment = 6;
 const bytesPerSilhouette = 10;
 /** Rows hold whole edges: ten segments or six silhouettes fill 60 bytes. */

@@ -1,6 +1,7 @@
 import { isDay } from "#ui/property/convert/DateTypeConverters.ts";
 import type { GenericInstanceFilterRule, GenericInstanceFilterRuleOperator } from "./GenericInstanceFilter.ts";
 
+/** In milliseconds. */
 const dayLength = 86_400_000;
 /** How far numbers may be apart that count as equal, as a part of them. */
 const relativeTolerance = 1e-9;

@@ -8,6 +8,7 @@ import { VarnixTile } from "./VarnixTile.ts";
 
 /** Each tile is this many times coarser than the one before it. */
 const coarsening = 2;
+/** The coarsest tile is 2^6 times coarser than the first one of the model. */
 const maxTiles = 6;
 /**
  * How many times larger a tile could be shown than it is. A few small things represent many there, which is seen from near.

@@ -56,6 +56,7 @@ export class MeshoptDecompressor {
 
 /** The codec writes at least 2 bits for 256 bytes. */
 const maxRatio = 1024;
+/** Bytes of the largest entry that the codec takes, and of the largest table that is unpacked. */
 const maxStride = 256;
 const maxBytes = 2 ** 30;
 

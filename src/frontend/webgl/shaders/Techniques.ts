@@ -81,6 +81,7 @@ const ProgramSwitch = {
   /** Plain surfaces with more colours than uniforms take, see `VertexLookup.fewColors`. */
   ManyColors: 1048576,
 } as const;
+/** The sum of all `ProgramSwitch` values: it changes with each new one. */
 const allSwitches = 2097151;
 /** Normal maps are read as textures are, and the others say how. */
 const picturedSwitches =

@@ -4,6 +4,7 @@ import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { GaussMapper } from "#geometry/numerics/GaussMapper.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 
+/** How often a stretch is halved at most where the speed of a curve changes suddenly. */
 const mostHalvings = 12;
 
 /** Adds up the length of a curve between two fractions while the curve announces itself. */

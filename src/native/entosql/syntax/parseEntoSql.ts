@@ -39,6 +39,7 @@ const operatorRanks = [
 const ranks = new Map(
   operatorRanks.flatMap((operators, index) => operators.split(" ").map((operator) => [operator, index + 1] as const)),
 );
+/** Ranks that the parser asks for by name: places in `operatorRanks`, counted from 1. */
 const notRank = 3;
 const equalityRank = 4;
 const comparisonRank = 5;

@@ -4,7 +4,9 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 const maxDistance = 0.15;
 /** In crowds, only this many are compared with each other. */
 const maxCompared = 8;
+/** There are 32 ranks: four for each of eight size classes. */
 const maxRank = 31;
+/** A power of two. Cells that are far apart may share a place in the table. */
 const cellCount = 2 ** 14;
 
 /**

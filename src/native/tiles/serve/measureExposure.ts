@@ -2,7 +2,9 @@ import { crowdReach } from "#common/tile/crowdedTiles.ts";
 
 /** Most models aren't crowded this densely anywhere: this many of their boxes tell. */
 const sampleCount = 5000;
+/** Where fewer of the samples are hidden, all elements count as exposed. */
 const worthwhileShare = 0.02;
+/** Limits the memory for large models, whose cells get larger instead. */
 const maxCells = 2 ** 20;
 /** Longer boxes hide nothing, in cells: most of them hold little. */
 const maxLength = 8;

@@ -1,5 +1,6 @@
 /** How many cells the ground is divided into, for each box. */
 const cellsPerBox = 8;
+/** Limits the memory for large models, whose cells get larger instead. */
 const maxCells = 2 ** 22;
 /**
  * How many boxes may cover a cell on average; the others hide nothing. With more, most hold lines, and are nearly empty.

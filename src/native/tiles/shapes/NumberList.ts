@@ -1,5 +1,6 @@
 import { briefArrays } from "./ShortArrays.ts";
 
+/** Entries that a new list has memory for. */
 const firstRoom = 2 ** 8;
 /** A list that has grown beyond this many entries gives its memory back. */
 const maxRoom = 2 ** 20;

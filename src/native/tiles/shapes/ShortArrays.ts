@@ -1,5 +1,6 @@
 /** What takes more has a buffer of its own, in bytes. */
 const maxSharedSize = 2 ** 12;
+/** Bytes of a common buffer. */
 const bufferSize = 2 ** 16;
 
 /**

@@ -6,6 +6,7 @@ const minSavedTriangles = 60;
 const ridgeHeight = 0.8;
 /** Parts that are flatter than this would vanish when seen from their narrow side. */
 const minFlatness = 0.1;
+/** Each strip is two quadrangles, of two triangles each. */
 const cornersPerStrip = 12;
 const pointsPerStrip = 6;
 
