@@ -238,7 +238,11 @@ export class ShaderProgram<F, D> {
   private finish(gl: WebGL2RenderingContext, { program, shaders }: BegunProgram): WebGLProgram {
     const isLinked = gl.getProgramParameter(program, gl.LINK_STATUS);
     const failures = isLinked ? [] : shaders.map((shader, i) => this.findFailure(gl, shader, i === 0));
-    for (const shader of shaders) gl.deleteShader(shader);
+    for (const shader of shaders) {
+      // Else the program would keep its text and what that was translated to, in both processes.
+      gl.detachShader(program, shader);
+      gl.deleteShader(shader);
+    }
     const failure = failures.find((text) => text !== undefined);
     if (failure) {
       gl.deleteProgram(program);
