@@ -154,11 +154,6 @@ export class PickBuffer implements IDisposable {
     this.depth.release();
     this.surfaces?.frameBuffer.release();
     this.surfaces?.depth.release();
-    // The browser keeps one empty block of memory, 8 MB without a graphics card, until something in another one is freed.
-    const pixel = new AttachmentTexture(this.context, 1, 1, texelFormats.rgba8);
-    pixel.get();
-    pixel.dispose();
-    this.context.gl.flush();
   }
 
   dispose(): void {

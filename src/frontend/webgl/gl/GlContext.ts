@@ -12,6 +12,9 @@ import { Capabilities } from "./Capabilities.ts";
  */
 export type ImageQuality = "sharp" | "smooth" | "rough";
 
+/** How long to wait for more that is freed before its memory is given back, in milliseconds. */
+const returnDelay = 500;
+
 /**
  * A canvas with its WebGL 2 context. Everything on the graphics card goes when the context is lost, as happens when a driver
  * restarts. Once it is back `generation` is higher, and whatever holds GPU objects makes them again when it is next used:
@@ -30,6 +33,7 @@ export class GlContext implements IDisposable {
   readonly onRestored = new QoEvent<() => void>();
   private currentGeneration = 1;
   private hasBeenLost = false;
+  private returnTimer: ReturnType<typeof setTimeout> | undefined;
 
   private constructor(canvas: HTMLCanvasElement, gl: WebGL2RenderingContext, capabilities: Capabilities) {
     this.canvas = canvas;
@@ -69,7 +73,32 @@ export class GlContext implements IDisposable {
     if (this.canvas.height < height) this.canvas.height = height;
   }
 
+  /**
+   * Has the memory of what was freed given back soon. By itself, the browser frees nothing until more is drawn, and keeps an
+   * empty block of memory for textures and one for buffers, 8 MB each, until something in another block is freed.
+   */
+  returnMemoryLater(): void {
+    this.returnTimer ??= setTimeout(() => {
+      this.returnTimer = undefined;
+      if (!this.isLost) this.returnMemory();
+    }, returnDelay);
+  }
+
+  private returnMemory(): void {
+    const { gl } = this;
+    const texture = gl.createTexture();
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, 1, 1);
+    gl.deleteTexture(texture);
+    const buffer = gl.createBuffer();
+    gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
+    gl.bufferData(gl.ARRAY_BUFFER, new Uint8Array(4), gl.STATIC_DRAW);
+    gl.deleteBuffer(buffer);
+    gl.flush();
+  }
+
   dispose(): void {
+    clearTimeout(this.returnTimer);
     this.canvas.removeEventListener("webglcontextlost", this.handleLost);
     this.canvas.removeEventListener("webglcontextrestored", this.handleRestored);
     // Pages may keep 16 contexts: give this one back now, not when the canvas is collected.
@@ -157,6 +186,7 @@ export abstract class GpuResource<T> implements IDisposable {
   release(): void {
     if (this.handle !== undefined && this.generation === this.context.generation) {
       this.delete(this.context.gl, this.handle);
+      this.context.returnMemoryLater();
     }
     this.handle = undefined;
   }
