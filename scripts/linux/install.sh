@@ -67,7 +67,7 @@ elif command -v xdg-mime >/dev/null; then
   xdg-mime default lumaro.desktop x-scheme-handler/daxel-lumaro || true
 fi
 
-echo "Daxel Lumaro $version is installed. Start it from the menu, or with: $commands/lumaro"
+echo "Daxel Lumaro $version is installed. Start it from the menu, or with: $start"
 browser=${CHROMIUM:-}
 for name in chromium chromium-browser google-chrome google-chrome-stable; do
   browser=${browser:-$(command -v "$name" || true)}

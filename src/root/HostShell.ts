@@ -1,6 +1,8 @@
 import { join } from "node:path";
-import { isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
+import { getCommandName } from "#common/host/getCommandName.ts";
+import { isLumaroInE2E, isPackaged } from "#root/files/getLumaroVersion.ts";
 import { initializeLumaroDataDirs } from "#root/files/knownPaths.ts";
+import { LocalizedStartupError } from "#root/StartupError.ts";
 import { Dialogs } from "#shell/Dialogs.ts";
 import { PageServer } from "#shell/PageServer.ts";
 import { SafeStorage } from "#shell/SafeStorage.ts";
@@ -60,6 +62,10 @@ export class HostShell {
 /** Whether there is something to open a window on. */
 export function hasDisplay(): boolean {
   return process.platform !== "linux" || isLumaroInE2E() || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+}
+
+export function expectDisplay(): void {
+  if (!hasDisplay()) throw new LocalizedStartupError("errors.noDisplay", { command: getCommandName(isPackaged()) });
 }
 
 /** End-to-end tests encrypt with a key of the process, wherever they run: except for those in which people sign in. */

@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { type StdioOptions, spawn } from "node:child_process";
 import { once } from "node:events";
 import { dirname, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
@@ -47,7 +47,9 @@ async function uninstallLumaro(name: string, options: UninstallOptions): Promise
     ...(options.ranByMachineWideInstaller ? ["/ranByMachineWideInstaller"] : []),
   ];
   const isDetached = process.platform === "win32";
-  const child = spawn(uninstaller, args, { detached: isDetached, stdio: isDetached ? "ignore" : "inherit" });
+  // It still says why it fails.
+  const stdio: StdioOptions = isDetached ? "ignore" : ["inherit", options.quiet ? "ignore" : "inherit", "inherit"];
+  const child = spawn(uninstaller, args, { detached: isDetached, stdio });
   await once(child, "spawn");
   if (isDetached) child.unref();
   // It has said why.

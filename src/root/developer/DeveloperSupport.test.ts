@@ -6,11 +6,15 @@ import { DeveloperSupport } from "./DeveloperSupport.ts";
 import { FileFlag } from "./FlagOperations.ts";
 
 /** Runs both commands as one user, and notes what becomes visible outside. */
-async function runCommands(path: string, isElevated: boolean, answer: number) {
+async function runCommands(path: string, isElevated: boolean, answer: number, isRefused = false) {
   const events: unknown[] = [];
   const flag = new FileFlag(path);
   flag.isProcessElevated = async () => isElevated;
-  flag.rerunElevated = async (_, args) => void events.push(args.slice(-2).join(" "));
+  flag.rerunElevated = async (_, args) => {
+    events.push(args.slice(-2).join(" "));
+    if (isRefused) throw new Error("Refused");
+    await (args.at(-1) === "enable" ? flag.enableSupport() : flag.disableSupport());
+  };
   const support = new DeveloperSupport({
     flag,
     translate: (key) => key,
@@ -34,18 +38,13 @@ test("switches the flag with elevated rights, and otherwise starts itself again 
   const question = "asked, default 1, cancel 1";
   const [enabled, disabled] = ["cli.developer.enableSuccess", "cli.developer.disableSuccess"];
   expect(await runCommands(path, true, 1)).toEqual([enabled, 0, true, disabled, 0, false]);
-  expect(await runCommands(path, false, 0)).toEqual([
-    question,
-    "developer enable",
-    0,
-    false,
-    "developer disable",
-    0,
-    false,
-  ]);
-  expect(await runCommands(path, false, 1)).toEqual([question, 1, false, "developer disable", 0, false]);
+  const [enable, disable] = ["developer enable", "developer disable"];
+  expect(await runCommands(path, false, 0)).toEqual([question, enable, enabled, 0, true, disable, disabled, 0, false]);
+  expect(await runCommands(path, false, 1)).toEqual([question, 1, false, disable, disabled, 0, false]);
+  const failed = "cli.developer.enableFailed";
+  expect((await runCommands(path, false, 0, true)).slice(0, 5)).toEqual([question, enable, failed, 1, false]);
 
   await writeFile(join(folder.path, "file"), "");
   const impossible = join(folder.path, "file", ".developer");
-  expect((await runCommands(impossible, true, 1)).slice(0, 3)).toEqual(["cli.developer.enableFailed", 1, false]);
+  expect((await runCommands(impossible, true, 1)).slice(0, 3)).toEqual([failed, 1, false]);
 });

@@ -38,9 +38,9 @@ export class DeveloperSupport {
     if (await this.flag.isProcessElevated()) {
       return this.report("enable", await this.flag.enableSupport());
     }
-    const isWanted = await this.userPrompt();
-    if (isWanted) await this.rerunElevated(true);
-    this.options.exit(isWanted ? 0 : 1);
+    if (!(await this.userPrompt())) return this.options.exit(1);
+    await this.rerunElevated(true);
+    this.report("enable", await this.flag.isSupportEnabled());
   }
 
   /** "developer disable" */
@@ -49,7 +49,7 @@ export class DeveloperSupport {
       return this.report("disable", await this.flag.disableSupport());
     }
     await this.rerunElevated(false);
-    this.options.exit(0);
+    this.report("disable", !(await this.flag.isSupportEnabled()));
   }
 
   /** Runs the same command with elevated rights, and waits for its end. */
@@ -58,7 +58,7 @@ export class DeveloperSupport {
     try {
       await this.flag.rerunElevated(executable, [...args, "developer", enableDevelopment ? "enable" : "disable"]);
     } catch (error) {
-      // The elevated copy has told the reason, or the user has refused.
+      // The user has refused, or can't become an administrator.
       const details = { error: CorvaneError.getErrorMessage(error) };
       Logger.logWarning(LogCategory.Root, "The elevated developer command failed", details);
     }

@@ -125,7 +125,7 @@ function createProgram(setStatus: (status: ExitStatus) => void): Command {
 /** Each command's help lists them. */
 function addCommonOptions(command: Command): void {
   command
-    .option("-s --silent", RootLocalization.translateCli("cli.options.silent"))
+    .option("-s, --silent", RootLocalization.translateCli("cli.options.silent"))
     .option("-v, --verbose [verbosity]", RootLocalization.translateCli("cli.options.verbose"), parseVerbosity)
     .helpOption("-h, --help", RootLocalization.translateCli("cli.options.help"))
     .exitOverride();

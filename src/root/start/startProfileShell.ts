@@ -4,7 +4,7 @@ import { copyProfileState } from "#root/files/copyProfileState.ts";
 import { getSocketPath } from "#root/files/getSocketPath.ts";
 import { initializeLumaroDataDirs, knownPaths } from "#root/files/knownPaths.ts";
 import { makePrivateFolder } from "#root/files/makePrivateFolder.ts";
-import { HostShell, hasDisplay } from "#root/HostShell.ts";
+import { expectDisplay, HostShell } from "#root/HostShell.ts";
 import { LocalizedStartupError } from "#root/StartupError.ts";
 import { SingleInstance } from "#shell/SingleInstance.ts";
 
@@ -56,7 +56,7 @@ function expectRoomForBrowser(folder: string): void {
 }
 
 async function start(profileName: string): Promise<HostShell | undefined> {
-  if (!hasDisplay()) throw new LocalizedStartupError("errors.noDisplay");
+  expectDisplay();
   // A profile has a folder of its own for the browser's session data.
   const folder = join(knownPaths.lumaroProfilesDir, profileName);
   const instance = await SingleInstance.acquire(getSocketPath(`${profileName}-lock`), process.argv.slice(2));
