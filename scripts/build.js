@@ -2,7 +2,7 @@
 // `scripts/start.js` does the same in two steps.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync } from "node:fs";
+import { accessSync, constants, mkdirSync } from "node:fs";
 import { isStale } from "./recordInputs.js";
 
 /** What makes each bundle, keyed by its name. */
@@ -29,7 +29,14 @@ async function build(name, command) {
  */
 export async function buildBundles(names = Object.keys(commands), isDue = isStale) {
   if (!names.some(isDue)) return [];
-  mkdirSync("dist", { recursive: true });
+  try {
+    mkdirSync("dist", { recursive: true });
+    accessSync("dist", constants.W_OK);
+  } catch (error) {
+    // Waiting for the lock would take minutes, and in vain.
+    console.error(`Some of the code isn't built yet, and the folder "dist" can't be written to: ${error}`);
+    return names;
+  }
   // Another start may be building the same, which takes minutes on a busy machine.
   const { lock } = await import("proper-lockfile");
   const release = await lock("dist", {

@@ -1,7 +1,7 @@
 // Makes a fresh clone ready: packages, and a Chromium for the host's windows and for the browser tests. Runs before the
 // commands of `package.json`, on whatever Node the machine has; what follows runs on the Node that the packages bring.
 // With `--packages`, it does without Chromium.
-import { execSync } from "node:child_process";
+import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { findChromium } from "./chromium.js";
 
@@ -11,7 +11,8 @@ const readPackages = (lockFile) => (existsSync(lockFile) ? JSON.parse(readFileSy
 /** @param {string} command @param {string} purpose */
 const run = (command, purpose) => {
   console.error(`${purpose} …`);
-  execSync(command, { stdio: ["ignore", 2, 2] });
+  // The command says itself why it fails.
+  if (spawnSync(command, { shell: true, stdio: ["ignore", 2, 2] }).status !== 0) process.exit(1);
 };
 
 // Optional packages are there on some systems only.

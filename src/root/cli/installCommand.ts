@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { rm, stat } from "node:fs/promises";
 import { basename, extname, resolve } from "node:path";
 import { createInterface } from "node:readline/promises";
@@ -41,6 +42,8 @@ export async function runInstallCommand(
     // Ids have no separators: what looks like a path isn't asked of the marketplace.
     if (!fileExists && (extname(appPathOrId) === ".zip" || basename(appPathOrId) !== appPathOrId))
       throw new Error(`There is no file ${absolutePath}`);
+    if (options.shortcut && !existsSync(knownPaths.exeInstallPath))
+      throw new Error(`A shortcut starts the installed product, and there is none: ${knownPaths.exeInstallPath}`);
     const result = fileExists
       ? await installFromFile(absolutePath, options)
       : await installFromMarketplace(appPathOrId, options, await openMarketplace());
