@@ -15,6 +15,10 @@ done
 trap 'rm -rf "$home/versions/.$version.$$"' EXIT
 trap 'exit 1' HUP INT TERM
 cp -R "$package" "$home/versions/.$version.$$"
+if ! "$home/versions/.$version.$$/bin/node" --version >/dev/null 2>&1; then
+  echo "This package can't run here: it is damaged, or made for another kind of computer." >&2
+  exit 1
+fi
 if [ -e "$home/versions/$version" ]; then
   mv "$home/versions/$version" "$home/versions/.replaced.$$"
 fi
