@@ -18,6 +18,7 @@ import { insertInstance } from "#native/entosql/testing/tinyModel.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { elementRow } from "#native/qvf/instances/testing/building.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
+import { TxnArchive } from "./TxnArchive.ts";
 import type { TxnProps } from "./TxnStore.ts";
 import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
 import { redo, undo } from "./testing/undo.ts";
@@ -265,6 +266,14 @@ describe("changesets", () => {
     push(ours);
     pull(theirs);
     expect(theirs.connection.readRows("SELECT Id FROM fundo_Element WHERE ModelId=17")).toEqual([[0x100n], [0x101n]]);
+  });
+
+  test("put no element below itself when each of two was moved below the other", () => {
+    ours.elements.update({ id: "0x101", parent: { id: "0x100" } });
+    theirs.elements.update({ id: "0x100", parent: { id: "0x101" } });
+    for (const db of [ours, theirs]) db.saveChanges();
+    expect(theirs.applyChangeset(push(ours))).toMatchObject([{ id: "0x100", cause: DbConflictCause.Constraint }]);
+    expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
   });
 
   test("keep an element without a code whose scope is gone", () => {
@@ -575,6 +584,17 @@ describe("changesets", () => {
     theirs.changesets.endMerge();
     expect([labelOf(theirs, 0x100), labelOf(theirs, 0x101)]).toEqual(["three", "theirs"]);
     expect(theirs.txns.store.readAll(false).length).toBe(1);
+  });
+
+  test("are not merged where the local changes can't be written down first", () => {
+    renamePart(theirs, 0x101, "theirs");
+    theirs.saveChanges();
+    const before = readContent(theirs.connection);
+    writeFileSync(join(folder, "file"), "");
+    expect(() => theirs.changesets.beginMerge(new TxnArchive(join(folder, "file")))).toThrow("ENOTDIR");
+    expect(readContent(theirs.connection)).toEqual(before);
+    renamePart(theirs, 0x101, "later");
+    theirs.saveChanges();
   });
 
   const { BadRequest, ValidationFailed } = VarnixStatus;

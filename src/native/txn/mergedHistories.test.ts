@@ -11,7 +11,7 @@ import { checkIntegrity } from "#native/entosql/checkIntegrity.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { elementRow } from "#native/qvf/instances/testing/building.ts";
 import { readContent } from "./testing/modelContent.ts";
-import { redo, undo } from "./testing/undo.ts";
+import { readWithoutTxns, redo, undo } from "./testing/undo.ts";
 
 type Random = (count: number) => number;
 
@@ -184,8 +184,10 @@ test.each([0, 1, 2, 3, 4, 75])(
     const random = randomFrom(seed);
     const paths = ["one.qvf", "two.qvf"].map((name) => join(folder, name));
     createModelFile(paths[0], { rootSubject: { name: "Site" } });
-    copyFileSync(paths[0], paths[1]);
+    for (const path of [paths[1], join(folder, "pushed.qvf")]) copyFileSync(paths[0], path);
     const copies = paths.map((path, i) => new Copy(path, i + 2, random));
+    const pushed = new QvfDb();
+    pushed.openVarnix(join(folder, "pushed.qvf"), OpenMode.ReadWrite);
     const history: ChangesetFileProps[] = [];
     const push = ({ db }: Copy) => {
       if (!db.txns.hasPendingTxns) return;
@@ -207,6 +209,8 @@ test.each([0, 1, 2, 3, 4, 75])(
         if (random(3) === 0) continue;
         copy.pull(history);
         expect(findFaults(copy.db), `round ${round}`).toEqual([]);
+        for (const props of history.slice(pushed.getCurrentChangeset().index)) pushed.applyChangeset(props);
+        expect(readWithoutTxns(copy.db)).toEqual(readContent(pushed.connection));
         push(copy);
       }
     for (const copy of [...copies, ...copies]) {
@@ -217,7 +221,7 @@ test.each([0, 1, 2, 3, 4, 75])(
     copies[0].pull(history);
     for (const { db } of copies) expect(findFaults(db)).toEqual([]);
     expect(readContent(copies[0].db.connection)).toEqual(readContent(copies[1].db.connection));
-    for (const { db } of copies) db.closeFile();
+    for (const db of [pushed, ...copies.map((copy) => copy.db)]) db.closeFile();
     rmSync(folder, { recursive: true });
   },
 );

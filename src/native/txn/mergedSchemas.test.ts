@@ -10,10 +10,16 @@ import { createModelFile } from "#native/createModelFile.ts";
 import { checkIntegrity } from "#native/entosql/checkIntegrity.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { elementRow, insertBuilding } from "#native/qvf/instances/testing/building.ts";
-import type { EntityClassProps, PropertyProps, SchemaProps } from "#schema/json/SchemaProps.ts";
+import type {
+  ClassProps,
+  EntityClassProps,
+  PropertyProps,
+  RelationshipClassProps,
+  SchemaProps,
+} from "#schema/json/SchemaProps.ts";
 import { TxnArchive } from "./TxnArchive.ts";
 import { readContent } from "./testing/modelContent.ts";
-import { redo, undo } from "./testing/undo.ts";
+import { readWithoutTxns, redo, undo } from "./testing/undo.ts";
 import type { UnkeptChange } from "./UnkeptChange.ts";
 
 const coreReference = { name: "FundoCore", version: "1.0.0" };
@@ -71,13 +77,14 @@ function pull(db: QvfDb): UnkeptChange[] {
   return unkept;
 }
 
-function push(db: QvfDb): void {
-  pull(db);
-  if (!db.txns.hasPendingTxns) return;
+function push(db: QvfDb): UnkeptChange[] {
+  const unkept = pull(db);
+  if (!db.txns.hasPendingTxns) return unkept;
   const index = history.length + 1;
   const props = db.changesets.createChangeset(join(folder, `${index}.changes`), "");
   history.push({ ...props, index, pushDate: "", userCreated: "" });
   db.changesets.changesetPushed(index);
+  return unkept;
 }
 
 const insert = (db: QvfDb, classFullName: string, values: object) =>
@@ -89,7 +96,9 @@ test("elements get a place for the properties that others have added to their cl
   const [one, two] = copies;
   one.importSchemas([roads(1, [propertyOf("Width", "double")])]);
   one.saveChanges();
-  const first = insert(two, "Roads:Road", { userLabel: "before the import" });
+  // It is written down in several pieces.
+  const first = insert(two, "Roads:Road", { userLabel: "before the import".padEnd(2 ** 20) });
+  insert(two, "Roads:Road", {});
   two.saveChanges();
   push(two);
   push(one);
@@ -167,6 +176,9 @@ class Owner {
   private readonly random: (count: number) => number;
   private readonly name: string;
   private readonly lanes: EntityClassProps[] = [];
+  private readonly items: Record<string, ClassProps | RelationshipClassProps> = {
+    Size: { schemaItemType: "StructClass", properties: [propertyOf("Width", "double"), propertyOf("Lanes", "int")] },
+  };
   private version = 0;
 
   constructor(db: QvfDb, random: (count: number) => number) {
@@ -184,18 +196,39 @@ class Owner {
         baseClass: random(2) === 0 ? "Roads.Road" : "FundoCore.PhysicalElement",
         properties: [],
       });
-    const properties = lanes[random(lanes.length)].properties ?? [];
-    const type = ["double", "string", "int", "binary", "point3d", "dateTime", "boolean"][random(7)];
-    properties.push(propertyOf(`P${properties.length}`, type));
+    const lane = random(lanes.length);
+    const properties = lanes[lane].properties ?? [];
+    const name = `P${properties.length}`;
+    const type = ["double", "string", "int", "binary", "point3d", "dateTime", "boolean", "size", "next"][random(9)];
+    if (type === "size") properties.push({ name, type: "StructProperty", typeName: `${this.name}.Size` });
+    else if (type === "next") properties.push(this.addRelationship(`Lane${lane}`, name));
+    else properties.push(propertyOf(name, type));
     const schema: SchemaProps = {
       name: this.name,
       alias: this.name,
       version: `1.0.${++this.version}`,
       references: [coreReference, { name: "Roads", version: "1.0.0" }],
-      items: Object.fromEntries(lanes.map((lane, i) => [`Lane${i}`, lane])),
+      items: { ...this.items, ...Object.fromEntries(lanes.map((props, i) => [`Lane${i}`, props])) },
     };
     this.db.importSchemas([structuredClone(schema)]);
     this.db.saveChanges("Import");
+  }
+
+  private addRelationship(lane: string, property: string): PropertyProps {
+    const end = (multiplicity: string, constraintClass: string) => ({
+      ...{ multiplicity, roleLabel: "leads to", polymorphic: true },
+      constraintClasses: [constraintClass],
+    });
+    this.items[`${lane}${property}`] = {
+      schemaItemType: "RelationshipClass",
+      strength: "Referencing",
+      strengthDirection: "Forward",
+      modifier: "None",
+      source: end("(0..*)", `${this.name}.${lane}`),
+      target: end("(0..1)", "FundoCore.PhysicalElement"),
+    };
+    const relationshipName = `${this.name}.${lane}${property}`;
+    return { name: property, type: "NavigationProperty", relationshipName, direction: "Forward" } as PropertyProps;
   }
 
   private makeValues(properties: readonly PropertyProps[]): Record<string, unknown> {
@@ -208,9 +241,11 @@ class Owner {
       point3d: { x: number, y: 0, z: -1 },
       dateTime: `2026-12-31T10:${10 + (number % 50)}:00.000Z`,
       boolean: number % 2 === 0,
+      [`${this.name}.Size`]: { width: number / 3, lanes: number },
     };
     const chosen = properties.filter(() => this.random(2) === 0);
-    return Object.fromEntries(chosen.map(({ name, typeName }) => [name.toLowerCase(), values[String(typeName)]]));
+    const valueFor = (typeName: unknown) => (typeName === undefined ? { id: this.pick() } : values[String(typeName)]);
+    return Object.fromEntries(chosen.map(({ name, typeName }) => [name.toLowerCase(), valueFor(typeName)]));
   }
 
   private readonly actions: readonly (() => void)[] = [
@@ -281,8 +316,10 @@ test.each([1, 2, 3])("two copies with ever new schemas of their own end up equal
       const { db } = owner;
       if (random(3) === 0) continue;
       const before = owner.readLanes();
-      push(db);
-      for (const [id, lane] of owner.readLanes()) expect(lane).toEqual(before.get(id));
+      readWithoutTxns(db);
+      // They may refer to what others have deleted.
+      const unkept = new Set(push(db).map(({ id }) => id));
+      for (const [id, lane] of owner.readLanes()) if (!unkept.has(id)) expect(lane).toEqual(before.get(id));
       expect([...checkIntegrity(db)].filter(([, result]) => result !== 1n)).toEqual([]);
     }
   for (const db of [...copies, ...copies]) push(db);
