@@ -433,6 +433,16 @@ describe("two people with a briefcase each", () => {
     expect((await shared.hub.queryAllLocks(ann)).size).toBe(0);
   });
 
+  test("redo a new font only with the lock of schemas", async () => {
+    const faces = [{ type: FontType.TrueType, familyName: "New" }];
+    await ann.fonts.embedFontFile({ file: { type: FontType.TrueType, faces, readBytes: () => Buffer.from("New") } });
+    ann.saveChanges("Add a font");
+    await ann.txns.reverseTxns(1);
+    await ann.locks.abandonAllLocks();
+    await ben.locks.acquireSchemaLock();
+    await expect(ann.txns.reinstateTxn()).rejects.toThrow("locked by Ben");
+  });
+
   test("keep the locks of what they change while an undo gives its own back", async () => {
     const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
     await ann.locks.acquireLocks({ exclusive: wall });
