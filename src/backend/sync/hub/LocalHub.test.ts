@@ -20,6 +20,7 @@ import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";
+import { insertInstance } from "#native/entosql/testing/tinyModel.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
 import type { TableChange } from "#native/schema/tableChanges.ts";
@@ -234,6 +235,7 @@ describe("LocalHub", () => {
       db.importSchemas([schema]);
       insertModel(db);
       for (let id = 0x100; id < 0x104; id++) insertPart(db, id, id, "Buildings.Wall");
+      insertInstance(db, 2, "FundoCore.ElementDrivesElement", { SourceId: 0x101, TargetId: 0x102 });
       db.saveChanges();
       const pathname = join(folder, "real");
       db.changesets.createChangeset(pathname, "Build");
@@ -288,6 +290,15 @@ describe("LocalHub", () => {
           const classId = db.schemas.findClass("FundoCore", "ElementDrivesElement")?.id ?? 0;
           db.connection.write("INSERT INTO fundo_ElementLink VALUES(1,?,257,256,NULL)", classId);
           renameIndirectly(db, 0x100);
+        },
+      ],
+      [
+        "what follows a driver that lets go",
+        0x102,
+        true,
+        (db) => {
+          db.connection.write("DELETE FROM fundo_ElementLink WHERE Id=2");
+          renameIndirectly(db, 0x102);
         },
       ],
     ])("and that change nothing which others have locked: %s", async (_, locked, isTaken, change) => {
