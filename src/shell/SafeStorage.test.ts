@@ -1,6 +1,7 @@
 import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { Worker } from "node:worker_threads";
 import { afterAll, expect, test } from "vitest";
 import { SafeStorage } from "./SafeStorage.ts";
 
@@ -25,4 +26,25 @@ test("only the same key opens what was encrypted, and only unchanged", () => {
     changed[i] ^= 1;
     expect(() => new SafeStorage(keyFile).decryptString(changed), `byte ${i}`).toThrow();
   }
+});
+
+test("several that make the key file at the same moment use one key", async () => {
+  const count = 2;
+  const url = new URL("./SafeStorage.ts", import.meta.url).href;
+  const files = Array.from({ length: 30 }, (_, i) => join(folder, `key${i}`));
+  const arrived = new Int32Array(new SharedArrayBuffer(4 * files.length));
+  const encryptAll = `const { parentPort, workerData: { url, files, arrived, count } } = require("node:worker_threads");
+    import(url).then(({ SafeStorage }) => parentPort.postMessage(files.map((file, i) => {
+      for (Atomics.add(arrived, i, 1); Atomics.load(arrived, i) < count; );
+      return new SafeStorage(file).encryptString("secret");
+    })));`;
+  const run = () =>
+    new Promise<Uint8Array[]>((resolve, reject) => {
+      const worker = new Worker(encryptAll, { eval: true, workerData: { url, files, arrived, count } });
+      worker.once("message", resolve).once("error", reject);
+    });
+  for (const encrypted of await Promise.all(Array.from({ length: count }, run)))
+    expect(encrypted.map((bytes, i) => new SafeStorage(files[i]).decryptString(bytes))).toEqual(
+      files.map(() => "secret"),
+    );
 });
