@@ -5,7 +5,7 @@ import { StartupError } from "#root/StartupError.ts";
 import { createFrontendInitOptions } from "#root/windows/createFrontendInitOptions.ts";
 import { openLink } from "#root/windows/openLink.ts";
 import { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
-import { keepOnScreen, readWindowPlace } from "#root/windows/windowPlace.ts";
+import { fitScreen, keepOnScreen, readWindowPlace } from "#root/windows/windowPlace.ts";
 import { getUserPreferences } from "#root/windows/windowSettings.ts";
 import type { Bounds } from "#shell/ShellWindow.ts";
 import { getWindowTitle } from "./getWindowTitle.ts";
@@ -38,6 +38,7 @@ export async function openProfileWindow(
     const isAlwaysMaximized = UserPreferences.userPreferences[WINDOW_LAYOUT_PREFERENCE_NAME] === "maximized";
     if (!bounds && (place?.isMaximized || isAlwaysMaximized)) await renderer.window.setState("maximized");
     else if (place) await keepOnScreen(renderer.window);
+    else if (!bounds && !shell.app.isHeadless) await fitScreen(renderer.window);
   } catch (error) {
     // The user was quick to close it again.
     if (renderer.window.isClosed) return renderer;

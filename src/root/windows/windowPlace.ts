@@ -39,10 +39,17 @@ export async function saveWindowPlace(profileName: string, window: ShellWindow):
   }
 }
 
+/** Maximizes a new window that would reach over the edge of a small screen. */
+export async function fitScreen(window: ShellWindow): Promise<void> {
+  const [, , width, height] = await getScreen(window);
+  const bounds = await window.getBounds();
+  // The desktop adds a title bar.
+  if (bounds.width >= width || bounds.height >= height) await window.setState("maximized");
+}
+
 /** Brings a window back that would open off screen, as after its monitor was unplugged. */
 export async function keepOnScreen(window: ShellWindow): Promise<void> {
-  const screen = await window.evaluate("[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]");
-  const [left, top, width, height] = screen as number[];
+  const [left, top, width, height] = await getScreen(window);
   const bounds = await window.getBounds();
   const isSeen =
     bounds.left < left + width - minSize / 3 &&
@@ -50,6 +57,12 @@ export async function keepOnScreen(window: ShellWindow): Promise<void> {
     bounds.top < top + height - minSize / 3 &&
     bounds.top >= top - minSize / 3;
   if (!isSeen) await window.setBounds({ left, top });
+}
+
+/** The part of the monitor that windows may cover: left, top, width and height. */
+async function getScreen(window: ShellWindow): Promise<number[]> {
+  const screen = await window.evaluate("[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]");
+  return screen as number[];
 }
 
 function getFile(profileName: string): JSONFileHandler {
