@@ -72,6 +72,7 @@ import { Relationships } from "./qvf/instances/Relationships.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./qvf/localValues.ts";
 import { readModelProps, writeModelProps } from "./qvf/modelProps.ts";
 import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
+import { restoreLostRows } from "./schema/restoreLostRows.ts";
 import { toDbError } from "./sqlite/errors.ts";
 
 /** One open model file. Its groups of operations are objects of their own: `db.elements.insert(props)`. */
@@ -88,8 +89,9 @@ export class QvfDb {
     const connection = new SqliteConnection(path, { readonly: openMode === OpenMode.Readonly });
     try {
       const file = new EntoFile(connection);
-      const txns = new Txns(file);
       checkFileFormat(connection, upgrade);
+      if (openMode === OpenMode.ReadWrite) restoreLostRows(connection);
+      const txns = new Txns(file);
       if (openMode === OpenMode.ReadWrite) {
         connection.keepWriteAheadLog();
         addLaterTables(connection);

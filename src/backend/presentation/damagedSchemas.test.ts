@@ -37,6 +37,7 @@ test.each<[damage: string, sql: string, isNoted: boolean]>([
     "UPDATE ento_Class SET Json=json_remove(Json,'$.target.constraintClasses') WHERE Name='GeometricElement3dHasTypeDefinition'",
     false,
   ],
+  ["the row of the schema is gone", `DELETE FROM ento_Schema WHERE Id=${schema}`, false],
   ["the base class is gone", `DELETE FROM ento_Class WHERE Id=${part}`, true],
   ["the base class isn't known", `DELETE FROM ento_ClassBase WHERE ClassId=${wall}`, false],
   [
@@ -73,4 +74,24 @@ test.each<[damage: string, sql: string, isNoted: boolean]>([
     for (const context of [fromPage, db.schemaContext])
       expect((await context.getSchemaItem(key, EntoClass))?.getPropertySync("UserLabel")).toBeDefined();
   }
+});
+
+test("elements whose class is gone are there with all their values, and count as damaged", async () => {
+  const path = copySample();
+  const file = new DatabaseSync(path, { enableForeignKeyConstraints: false });
+  file.exec(`DELETE FROM ento_Class WHERE Id=${wall}`);
+  const db = openSample(path);
+  // Other threads read the file.
+  expect(
+    file.prepare("SELECT Id FROM fundo_Element WHERE EntoClassId NOT IN (SELECT Id FROM ento_Class)").all(),
+  ).toEqual([]);
+  file.close();
+  expect(db.nativeDb.txns.hasPendingTxns, "others have the class").toBe(false);
+  const id = findPart(db, "Wall 0.1");
+  const keys = { instanceKeys: [["FundoCore:Element", [id]]], nodeKeys: [] } as const;
+  const request = { rulesetOrId: "ElementProperties", keys, descriptor: { displayType: "PropertyPane" } };
+  const { result } = await new PresentationRpcImpl().getPagedContent(db.getRpcProps(), request);
+  const [item] = result?.items ?? [];
+  expect(item.classInfo?.label).toContain("damaged");
+  expect(Object.keys(item.values)).toContain("SampleBuilding.Part.Storey");
 });
