@@ -45,7 +45,8 @@ function findPath(name, folders) {
   for (const folder of folders) {
     const start = folder === "." ? "" : `${folder}/`;
     const within = [...known].filter((path) => path.startsWith(start) && path.endsWith(`/${tail}`));
-    if (within.length === 1) return within[0];
+    const isInEachApp = within.length > 0 && within.every((path) => path.startsWith("apps/"));
+    if (within.length === 1 || isInEachApp) return within[0];
   }
   return undefined;
 }
