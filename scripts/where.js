@@ -6,8 +6,6 @@ import { posix } from "node:path";
 
 /** How many places are listed. */
 const most = 12;
-/** Lines with this many words count half of what the shortest do: by chance, long ones share more words. */
-const longLine = 40;
 /** Comments of code count less than guides, which are written for this search. */
 const commentWeight = 0.4;
 const fillers = new Set(
@@ -39,7 +37,7 @@ const values = asked.map((word) => {
 const found = places
   .map(({ text, words, weight }) => {
     const shared = values.reduce((sum, { word, value }) => (words.has(word) ? sum + value : sum), 0);
-    return { text, score: (shared * weight) / (1 + words.size / longLine) };
+    return { text, score: shared * weight };
   })
   .filter(({ score }) => score > 0)
   .sort((a, b) => b.score - a.score);
