@@ -2,7 +2,7 @@
 // commands of `package.json`, on whatever Node the machine has; what follows runs on the Node that the packages bring.
 // With `--packages`, it does without Chromium.
 import { spawnSync } from "node:child_process";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, statfsSync } from "node:fs";
 import { findChromium } from "./chromium.js";
 
 /** @typedef {{ readonly version?: string, readonly optional?: boolean }} Package */
@@ -20,7 +20,15 @@ const { "": _project, ...wanted } = readPackages("package-lock.json");
 const installed = readPackages("node_modules/.package-lock.json");
 const isInstalled = (/** @type {[string, Package]} */ [path, { version, optional }]) =>
   installed[path] ? installed[path].version === version : optional;
-if (!Object.entries(wanted).every(isInstalled)) run("npm ci", "Installing packages");
+if (!Object.entries(wanted).every(isInstalled)) {
+  // On a full disk npm tries again and again, without a word.
+  const { bavail, bsize } = statfsSync(".");
+  if (!existsSync("node_modules") && bavail * bsize < 1.1e9) {
+    console.error(`The packages need 1.1 GB on the disk, and only ${Math.floor((bavail * bsize) / 1e6)} MB are free.`);
+    process.exit(1);
+  }
+  run("npm ci", "Installing packages");
+}
 
 if (!process.argv.includes("--packages") && !findChromium()) {
   if (process.platform !== "linux" || process.getuid?.() !== 0) {
