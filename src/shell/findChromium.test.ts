@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempDisposableSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempDisposableSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { expect, test } from "vitest";
@@ -12,5 +12,15 @@ test.runIf(process.platform === "linux")("a browser is found behind folders on t
   mkdirSync(open);
   const browser = join(open, "chromium");
   writeFileSync(browser, "");
-  expect(findChromium({ PATH: [closed, open].join(delimiter) })).toBe(browser);
+  const PATH = [closed, open].join(delimiter);
+  expect(findChromium({ PATH })).toBe(browser);
+
+  // Another browser comes before one that is a snap package.
+  const [snap, other] = ["snap", "google-chrome"].map((name) => join(open, name));
+  renameSync(browser, snap);
+  symlinkSync(snap, browser);
+  writeFileSync(join(open, "chromium-browser"), '#!/bin/sh\nexec /snap/bin/chromium "$@"\n');
+  expect(findChromium({ PATH })).toBe(browser);
+  writeFileSync(other, "");
+  expect(findChromium({ PATH })).toBe(other);
 });

@@ -1,4 +1,4 @@
-import { closeSync, openSync, readSync, realpathSync, statSync } from "node:fs";
+import { closeSync, openSync, readFileSync, readSync, realpathSync, statSync } from "node:fs";
 import { basename, delimiter, join } from "node:path";
 
 function isFile(path: string): boolean {
@@ -16,8 +16,15 @@ export function findChromium(environment: NodeJS.ProcessEnv = process.env): stri
   const found = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"]
     .flatMap((name) => folders.map((folder) => join(folder, name)))
     .concat(usualPlaces(environment))
-    .find(isFile);
-  return found && behindWrapper(found);
+    .filter(isFile);
+  const path = found.find((file) => !isSnap(file)) ?? found[0];
+  return path && behindWrapper(path);
+}
+
+/** Programs of snap packages, such as Ubuntu's Chromium, can't write to hidden folders in people's homes. */
+function isSnap(path: string): boolean {
+  if (process.platform !== "linux") return false;
+  return basename(realpathSync(path)) === "snap" || (isScript(path) && readFileSync(path, "utf8").includes("/snap/"));
 }
 
 function usualPlaces(environment: NodeJS.ProcessEnv): string[] {
