@@ -36,7 +36,7 @@ const restorations = [
 export function restoreLostRows(connection: SqliteConnection): void {
   for (const [findLost, restore] of restorations)
     for (const [id] of connection.readRows(findLost)) {
-      connection.write(restore, id);
+      connection.writeLocal(restore, id);
       Logger.logWarning("VarnixNative.Schemas", `${connection.path} has lost the schema entry with the id ${id}`);
     }
 }
