@@ -31,7 +31,7 @@ for (const folder of folders)
     console.error(await packApp(folder));
   } catch (error) {
     // The others can be packed.
-    console.error(`${folder} can't be packed:`, error);
+    console.error(`${folder} can't be packed: ${error instanceof Error ? error.message : error}`);
     process.exitCode = 1;
   }
 // `npm start` packs the apps of the project again when one of these has changed. Folders change with the names in them.
