@@ -13,7 +13,7 @@ import { layers } from "./layers.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { pointCloud } from "./pointCloud.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
-import { isFaceted, isPlain, isShiny, surface, viewColors } from "./surface.ts";
+import { isBare, isFaceted, isPlain, isShiny, surface, viewColors } from "./surface.ts";
 import { thematic } from "./thematic.ts";
 import { clips, type DrawSnippet, features, instances, outputs, vertexTable, view } from "./vertices.ts";
 
@@ -80,12 +80,18 @@ const ProgramSwitch = {
   Faceted: 524288,
   /** Plain surfaces with more colours than uniforms take, see `VertexLookup.fewColors`. */
   ManyColors: 1048576,
+  /** Surfaces that show nothing but a picture, see `isBare`. */
+  Bare: 2097152,
 } as const;
 /** The sum of all `ProgramSwitch` values: it changes with each new one. */
-const allSwitches = 2097151;
+const allSwitches = 4194303;
 /** Normal maps are read as textures are, and the others say how. */
 const picturedSwitches =
-  ProgramSwitch.NormalMapped | ProgramSwitch.Projected | ProgramSwitch.ConstantLod | ProgramSwitch.Pictures;
+  ProgramSwitch.NormalMapped |
+  ProgramSwitch.Projected |
+  ProgramSwitch.ConstantLod |
+  ProgramSwitch.Pictures |
+  ProgramSwitch.Bare;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 type Variant = readonly [TechniqueId, ProgramOutput, switches: number];
@@ -100,7 +106,7 @@ const bodyVariant: Variant = ["surface", ProgramOutput.Color, ProgramSwitch.Cull
 
 /** What draws pictures on signs, and those of materials on walls. */
 const texturedVariants: readonly Variant[] = [
-  ["surface", ProgramOutput.Color, ProgramSwitch.Textured | ProgramSwitch.Pictures],
+  ["surface", ProgramOutput.Color, ProgramSwitch.Textured | ProgramSwitch.Pictures | ProgramSwitch.Bare],
   [
     "surface",
     ProgramOutput.Color,
@@ -167,6 +173,7 @@ export class Techniques implements IDisposable {
       (isPlainSurface ? ProgramSwitch.Plain : 0) |
       (isPlainSurface && !geometry.vertices.fewColors ? ProgramSwitch.ManyColors : 0) |
       (isPlainSurface && isTextured && !isNormalMapped && isFaceted(draw) ? ProgramSwitch.Faceted : 0) |
+      (isTextured && !isNormalMapped && isBare(draw) ? ProgramSwitch.Bare : 0) |
       (frame.sceneDepth ? ProgramSwitch.Held : 0) |
       // Until the first picture is there, it takes no program of its own either.
       (!isNormalMapped && !this.drawsBodiesAsOpen && isShiny(draw) ? ProgramSwitch.Shiny : 0);
@@ -223,7 +230,9 @@ export class Techniques implements IDisposable {
     for (const technique of techniqueIds) {
       for (const output of Object.values(ProgramOutput)) {
         const isImportant = output === ProgramOutput.Color || output === ProgramOutput.Pick;
-        for (const switches of [0, ...(isImportant ? Object.values(ProgramSwitch) : []), allSwitches]) {
+        // Bare programs are the same with nearly all other switches.
+        const most = allSwitches & ~ProgramSwitch.Bare;
+        for (const switches of [0, ...(isImportant ? Object.values(ProgramSwitch) : []), most]) {
           programs.add(this.getProgram(technique, output, switches));
         }
       }
@@ -271,6 +280,7 @@ export class Techniques implements IDisposable {
         PICTURES: isOn(ProgramSwitch.Pictures),
         OPENED: isOn(ProgramSwitch.Opened),
         FACETED: isOn(ProgramSwitch.Faceted),
+        BARE: isOn(ProgramSwitch.Bare),
         FEW_COLORS: Number(hasFewColors),
         SUBPIXELS: 2 ** this.context.capabilities.subpixelBits,
       };
@@ -305,6 +315,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Opened,
     Faceted,
     ManyColors,
+    Bare,
   } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output <= ProgramOutput.Emphasis;
@@ -316,7 +327,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Features |
     Clip |
     Animated |
-    (technique === "surface" && output === ProgramOutput.Color ? Plain | Faceted | ManyColors : 0) |
+    (technique === "surface" && output === ProgramOutput.Color ? Plain | Faceted | ManyColors | Bare : 0) |
     (technique === "surface" && output === ProgramOutput.Translucent ? Opened : 0) |
     (technique === "surface" && isColor ? Textured | Projected | ConstantLod | Pictures : 0) |
     (technique === "surface" && isColor ? Culled | Thematic | Contoured | NormalMapped | Shiny : 0) |

@@ -77,17 +77,21 @@ function getModelOrigin({ command }: DrawParams): XYAndZ {
  * in place of many uniforms, draw the same.
  */
 export function isPlain(draw: DrawParams): boolean {
+  return getSurface(draw)?.isLit === true && draw.command.branch.viewFlags.lighting && hasOwnColors(draw);
+}
+
+/** Whether a surface is drawn opaque and in the colours that it has itself. */
+function hasOwnColors(draw: DrawParams): boolean {
   const { command, alphaTest, lookup } = draw;
   const { viewFlags, isViewCoords } = command.branch;
   const geometry = getSurface(draw);
   return (
-    geometry?.isLit === true &&
+    geometry !== undefined &&
     (!geometry.material || hasPictureOnly(geometry.material)) &&
     geometry.texture?.isTranslucent !== true &&
     (geometry.surface.fillFlags & FillFlags.Background) === 0 &&
     !geometry.vertices.table.hasTranslucency &&
     viewFlags.renderMode === RenderMode.SmoothShade &&
-    viewFlags.lighting &&
     // Features and instances may be translucent where their mesh isn't.
     !lookup?.anyTranslucent &&
     !command.primitive.instances?.hasOverrides &&
@@ -115,6 +119,26 @@ export function isFaceted(draw: DrawParams): boolean {
   if (draw.lookup || draw.animation || texture.hasLayers || texture.type === RenderTextureType.Glyph) return false;
   if (surface.textureMapping) return surface.textureMapping.isTinted !== true;
   return material?.textureMapping?.params.weight === 1;
+}
+
+/**
+ * Whether a surface shows nothing but the texels of an opaque picture, as signs and photographed surfaces do: then `BARE` programs
+ * draw the same, which do nothing else.
+ */
+export function isBare(draw: DrawParams): boolean {
+  const geometry = getSurface(draw);
+  if (!geometry?.texture || geometry.isLit || geometry.isTextureProjected || geometry.hasConstantLod) return false;
+  if (geometry.texture.type === RenderTextureType.Glyph || geometry.surface.textureMapping?.isTinted) return false;
+  if (
+    draw.lookup ||
+    draw.animation ||
+    draw.clip ||
+    draw.classification ||
+    draw.contours ||
+    draw.command.primitive.layers
+  )
+    return false;
+  return (geometry.material?.textureMapping?.params.weight ?? 1) === 1 && hasOwnColors(draw);
 }
 
 /** Surfaces that shine less have highlights at the corners of their triangles alone, which takes less time. */
@@ -467,6 +491,17 @@ export const surface: DrawSnippet = {
       gl_Position.z -= u_depthPerPixel * sinking;
     }
 
+    #if BARE
+    void main() {
+      vec3 eyePosition = toEyeSpace(ivec2(0));
+      gl_Position = u_projection * vec4(eyePosition, 1.0);
+      v_uv = u_uvOrigin + a_uv * u_uvStep;
+      #if PICTURES
+        v_layer = float(a_layer);
+      #endif
+      settleCorner(normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal))), eyePosition);
+    }
+    #else
     /* Without branches, which cost more than what they would save where the processor draws. */
     void main() {
       uint featureIndex = getFeatureIndex(ivec2(0));
@@ -580,7 +615,8 @@ export const surface: DrawSnippet = {
       #if !PLAIN
         v_alpha = color.a;
       #endif
-    }`,
+    }
+    #endif`,
   fragment: /* glsl */ `
     FACET in vec3 v_color;
     #if !PLAIN
@@ -695,6 +731,16 @@ export const surface: DrawSnippet = {
       }
     #endif
 
+    #if BARE
+    void main() {
+      #if PICTURES
+        vec3 rgb = texture(u_pictures, vec3(v_uv.x, 1.0 - v_uv.y, v_layer)).rgb;
+      #else
+        vec3 rgb = readPicture(u_texture, v_uv).rgb;
+      #endif
+      writeOutputs(vec4(rgb, 1.0), 2u);
+    }
+    #else
     void main() {
       #if PLAIN
         vec4 color = vec4(v_color, 1.0);
@@ -767,5 +813,6 @@ export const surface: DrawSnippet = {
         if (!gl_FrontFacing && texelFetch(u_openings, ivec2(gl_FragCoord.xy), 0).r < 0.5) discard;
       #endif
       writeOutputs(color, 2u);
-    }`,
+    }
+    #endif`,
 };
