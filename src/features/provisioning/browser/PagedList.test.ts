@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { CorvaneRequestError } from "#clients/request/CorvaneRequestError.ts";
 import type { Send } from "#clients/request/Send.ts";
 import { fetchDaxelPage, shouldRestartDaxelQuery } from "./daxelPages.ts";
 import { PagedList } from "./PagedList.ts";
@@ -66,6 +67,20 @@ test("a list that is brought up to date keeps to the latest question", async () 
   late.resolve({ items: [2], hasMore: false });
   await refreshed;
   expect(list.state.items).toEqual(getPage(2).items);
+});
+
+test.each([
+  [503, [2]],
+  [404, []],
+])("a list stays while it can't be brought up to date, unless what is listed is gone: %i", async (status, items) => {
+  const failure = new CorvaneRequestError({ message: "failed", response: new Response(null, { status }) });
+  const answers = [1, 2].map((item) => Promise.resolve({ items: [item], hasMore: false }));
+  const list = createList(() => answers.shift() ?? Promise.reject(failure));
+  list.start();
+  await settle(list);
+  for (let i = 0; i < 2; i++) await list.refresh();
+  await settle(list);
+  expect(list.state.items).toEqual(items);
 });
 
 test("pages follow one another until the list ends, or as many are there as wanted", async () => {

@@ -82,7 +82,7 @@ test.each([
 });
 
 describe("boundary", () => {
-  const ring = [...at(170, -170), new Coordinate(175, 20), new Coordinate(170, 10)];
+  const ring = [new Coordinate(175, 15), ...at(170, -170), new Coordinate(175, 20), new Coordinate(175, 15)];
 
   test("across 180° fits into a camera that only goes east", () => {
     expect(ProjectBoundary.GetBoundingBox({ coordinates: ring })?.bounds).toEqual([170, 10, 190, 20]);
@@ -94,7 +94,9 @@ describe("boundary", () => {
     const back = ProjectBoundary.FromDto(JSON.parse(JSON.stringify(ProjectBoundary.ToDto(boundary))));
     expect(ProjectBoundary.AreEqual(back, boundary)).toBe(true);
     expect(ProjectBoundary.AreEqual(back, { ...boundary, center: undefined })).toBe(false);
-    expect(ProjectBoundary.AreEqual(back, { ...boundary, coordinates: ring.toReversed() })).toBe(false);
+    const moved = ring.map(({ longitude, latitude }) => new Coordinate(longitude, latitude + 1));
+    for (const coordinates of [ring.toReversed(), [...ring, ring[0]], moved])
+      expect(ProjectBoundary.AreEqual(back, { ...boundary, coordinates })).toBe(false);
     const wide = new BoundingBox(ring[0], ring[2]);
     expect(ProjectBoundary.AreEqual(back, { ...boundary, boundingBox: wide })).toBe(false);
   });
