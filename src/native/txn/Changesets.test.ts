@@ -119,6 +119,8 @@ describe("changesets", () => {
     ours.saveChanges();
     push(ours);
     const merged = readContent(ours.connection);
+    const hasChanges = expect.objectContaining({ errorNumber: ChangeSetStatus.HasLocalChanges });
+    expect(() => theirs.applyChangeset(history[0], true)).toThrow(hasChanges);
     pull(theirs);
     // It was made on what isn't there any more.
     expect(theirs.txns.findReversed()).toEqual([]);

@@ -112,6 +112,7 @@ describe("transactions", () => {
     db.saveChanges('{"description":"Add \\"it\\""}');
     insertPart(db, 0x102, 0);
     db.connection.save();
+    expect(db.txns.store.readLast()?.description).toBe("");
     expect(db.txns.getTxnProps(first)).toMatchObject({ type: "Data", description: 'Add "it"', isReversed: false });
     undo(db, 2);
     expect(db.txns.currentTxnId).toBe(first);

@@ -26,6 +26,8 @@ function randomFrom(seed: number): Random {
 /** A copy of a model whose owner does something at random, as far as the file allows it. */
 class Copy {
   readonly db = new QvfDb();
+  /** The elements that listeners were told of. */
+  readonly told = new Set<Id64String>();
   private readonly random: Random;
   private serial = 0;
 
@@ -33,6 +35,22 @@ class Copy {
     this.random = random;
     this.db.openVarnix(path, OpenMode.ReadWrite);
     this.db.resetBriefcaseId(briefcaseId);
+  }
+
+  /** Listens to what happens. With `isAsked`, somebody decides on clashes at random. */
+  listen(isAsked: boolean): void {
+    const note = () => {
+      for (const { id } of this.db.txns.readChangedEntities("Element")) this.told.add(id);
+    };
+    this.db.txns.database = {
+      onChangesetConflict: () => (isAsked && this.random(2) === 0 ? DbConflictResolution.Skip : undefined),
+      txns: { _onCommitted: note, _onChangesApplied: note },
+    };
+  }
+
+  readElements(): Map<Id64String, string> {
+    const rows = this.db.connection.readRows("SELECT format('0x%x',Id),* FROM fundo_Element");
+    return new Map(rows.map(([id, ...row]) => [String(id), row.join()]));
   }
 
   private pick(sql: string): Id64String {
@@ -197,18 +215,18 @@ test.each([0, 1, 2, 3, 4, 75])(
       // The news of the arrival may get lost.
       if (random(4) > 0) db.changesets.changesetPushed(index);
     };
-    if (seed % 3 === 0)
-      for (const { db } of copies)
-        db.setVarnixDb({
-          getJsClass: () => ({}),
-          onChangesetConflict: () => (random(2) === 0 ? DbConflictResolution.Skip : undefined),
-        });
+    for (const copy of copies) copy.listen(seed % 3 === 0);
     for (let round = 0; round < 12; round++)
       for (const copy of copies) {
         copy.edit();
         if (random(3) === 0) continue;
+        const before = copy.readElements();
+        copy.told.clear();
         copy.pull(history);
         expect(findFaults(copy.db), `round ${round}`).toEqual([]);
+        const after = copy.readElements();
+        const changed = [...before.keys(), ...after.keys()].filter((id) => before.get(id) !== after.get(id));
+        expect(changed.filter((id) => !copy.told.has(id))).toEqual([]);
         for (const props of history.slice(pushed.getCurrentChangeset().index)) pushed.applyChangeset(props);
         expect(readWithoutTxns(copy.db)).toEqual(readContent(pushed.connection));
         push(copy);
