@@ -33,6 +33,7 @@ import { CheckpointManager } from "./CheckpointManager.ts";
 import { FolderHub } from "./hub/FolderHub.ts";
 import type { HubAccess } from "./hub/HubAccess.ts";
 import { ServerBasedLocks } from "./ServerBasedLocks.ts";
+import { StashManager } from "./StashManager.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
 
 const id = BriefcaseDb.rootSubjectId;
@@ -294,6 +295,8 @@ test("whoever has lost a lock doesn't write over what others have done since", a
     txn.updateElement({ id, userLabel: "Site" });
     txn.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id }, owner: "app" });
   });
+  // A stash replaces what others have done, but not for good.
+  await StashManager.restore({ db: ann, stash: await StashManager.stash({ db: ann, description: "" }) });
   // As after an older copy of the hub is put back.
   await shared.hub.abandonAllLocks(ann);
   const ben = await shared.openBriefcase("Ben");

@@ -183,7 +183,9 @@ describe("two people with a briefcase each", () => {
     await push(ben);
     await ann.pullChanges();
     await ann.txns.reverseAll();
+    expect(BriefcaseManager.containsRestorePoint(ann, "try")).toBe(true);
     await BriefcaseManager.restorePoint(ann, "try");
+    expect(BriefcaseManager.containsRestorePoint(ann, "try")).toBe(false);
     expect([label(ann, wall), label(ann, other)]).toEqual(["First try", "Ben's wall"]);
     await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
     await expect(BriefcaseManager.restorePoint(ann, "try")).rejects.toThrow("Restore point not found: try");
