@@ -15,6 +15,8 @@ export interface WindowPlace {
 
 /** Smaller ones are of no use, in pixels. */
 const minSize = 300;
+/** About what the desktop adds to the height of a window, in pixels. */
+const titleBarHeight = 40;
 
 /** `undefined` for a window that was never closed. */
 export async function readWindowPlace(profileName: string): Promise<WindowPlace | undefined> {
@@ -43,8 +45,7 @@ export async function saveWindowPlace(profileName: string, window: ShellWindow):
 export async function fitScreen(window: ShellWindow): Promise<void> {
   const [, , width, height] = await getScreen(window);
   const bounds = await window.getBounds();
-  // The desktop adds a title bar.
-  if (bounds.width >= width || bounds.height >= height) await window.setState("maximized");
+  if (bounds.width > width || bounds.height + titleBarHeight > height) await window.setState("maximized");
 }
 
 /** Brings a window back that would open off screen, as after its monitor was unplugged. */
