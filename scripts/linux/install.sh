@@ -74,8 +74,12 @@ fi
 echo "Daxel Lumaro $version is installed. Start it from the menu, or with: $start"
 browser=${CHROMIUM:-}
 for name in chromium chromium-browser google-chrome google-chrome-stable; do
-  browser=${browser:-$(command -v "$name" || true)}
+  found=$(command -v "$name" || true)
+  # Those of snap packages, such as Ubuntu's Chromium, can't write to its folders.
+  if [ -n "$found" ] && [ "$(basename "$(readlink -f "$found")")" != snap ] && ! head -c 1000 "$found" | grep -q /snap/; then
+    browser=${browser:-$found}
+  fi
 done
 if [ -z "$browser" ]; then
-  echo "It draws its windows with Chromium, which wasn't found: install it first."
+  echo "It draws its windows with Chromium or Google Chrome: install one of them first, but not as a snap package."
 fi
