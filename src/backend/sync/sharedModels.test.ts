@@ -435,6 +435,23 @@ describe("two people with a briefcase each", () => {
     expect((await shared.hub.queryAllLocks(ann)).size).toBe(0);
   });
 
+  test("keep no lock for a redo that lacks another one", async () => {
+    const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "First");
+    await ann.locks.acquireLocks({ exclusive: other });
+    withEditTxn(ann, (txn) => {
+      for (const id of [wall, other]) txn.updateElement({ id, userLabel: "Second" });
+    });
+    await ann.txns.reverseTxns(1);
+    await shared.hub.revokeLocks(ann);
+    await ben.locks.acquireLocks({ exclusive: wall });
+    await ann.locks.refresh();
+    await expect(ann.txns.reinstateTxn()).rejects.toThrow("Locked by Ben");
+    await ben.locks.acquireLocks({ exclusive: other });
+    expect(() => rename(ann, other, "Third")).toThrow("exclusive lock required");
+  });
+
   test("redo a new font only with the lock of schemas", async () => {
     const faces = [{ type: FontType.TrueType, familyName: "New" }];
     await ann.fonts.embedFontFile({ file: { type: FontType.TrueType, faces, readBytes: () => Buffer.from("New") } });
