@@ -80,6 +80,7 @@ describe("changesets", () => {
   test("bring a copy of the model to the same state, and back", () => {
     const before = readContent(theirs.connection);
     movePart(ours, 0x100, -5);
+    expect(() => create(ours)).toThrow("unsaved changes");
     ours.saveChanges("Move");
     deletePart(ours, 0x101);
     ours.saveChanges("Delete");

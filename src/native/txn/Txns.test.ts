@@ -114,10 +114,13 @@ describe("transactions", () => {
     db.connection.save();
     expect(db.txns.store.readLast()?.description).toBe("");
     expect(db.txns.getTxnProps(first)).toMatchObject({ type: "Data", description: 'Add "it"', isReversed: false });
+    const earlier = db.txns.findLast(2).slice(1);
     undo(db, 2);
     expect(db.txns.currentTxnId).toBe(first);
     insertPart(db, 0x103, 0);
     db.saveChanges("Instead");
+    // It has the same id.
+    expect(() => db.txns.replayTxns(earlier, true)).toThrow("isn't the next change to be undone");
     expect(db.txns.getTxnProps(first)?.description).toBe("Instead");
     expect(redo(db)).toBe(VarnixStatus.NotFound);
     const next = db.txns.currentTxnId;
