@@ -1,4 +1,5 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { CanvasDecoration, Decorations } from "#frontend/render/Decorations.ts";
 import type { Scene } from "#frontend/render/Scene.ts";
 import { drawPart } from "#frontend/services/drawPart.ts";
@@ -170,7 +171,15 @@ export class OnScreenTarget extends Target {
       this.isAtRest = true;
       this.redrawScene();
       this.onRefinementWanted.raiseEvent();
-    } else if (!this.isSceneSlow) this.preparePicks();
+    } else this.preparePointing().catch(UnexpectedErrors.handle);
+  }
+
+  /** Gets ready for people who point at elements, piece by piece: a movement that begins meanwhile waits for one at most. */
+  private async preparePointing(): Promise<void> {
+    const { system, sceneCount: scene } = this;
+    while (await system.prepareNextPointing(this.plan.viewFlags.visibleEdges))
+      if (!(await waitUntilDrawn(system.context, pollInterval)) || scene !== this.sceneCount) return;
+    if (!this.isSceneSlow) this.preparePicks();
   }
 
   /** The browser waits for all that is being drawn when a canvas gets another size: so it does before a frame, not after. */

@@ -60,7 +60,7 @@ import { TextureArrays } from "./graphics/TextureArrays.ts";
 import { VertexLookup } from "./graphics/VertexLookup.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
 import { OnScreenTarget } from "./OnScreenTarget.ts";
-import { rehearseFrame } from "./rehearseFrame.ts";
+import { type RehearsedThing, type RehearsedUse, rehearseFrame } from "./rehearseFrame.ts";
 import { Techniques } from "./shaders/Techniques.ts";
 import type { Target } from "./Target.ts";
 
@@ -85,6 +85,16 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   readonly gpuTimer: GpuTimer;
   readonly lineCodes = new LineCodes();
   readonly lineCodeTexture: DataTexture;
+  /** What isn't ready yet of what happens when people point at elements. Software takes some 100 ms for each. */
+  private readonly pointingSteps: [thing: RehearsedThing, use: RehearsedUse][] = [
+    ["edges", "see"],
+    ["body", "pick"],
+    ["surface", "pick"],
+    ["edges", "pick"],
+    ["body", "flash"],
+    ["surface", "flash"],
+    ["edges", "flash"],
+  ];
   private blankTexture: Texture | undefined;
   private readonly targets = new Set<Target>();
   /** The textures that belong to a connection, by their keys. */
@@ -188,19 +198,28 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     if (isCompiled) await this.rehearse(["body"]);
   }
 
-  /** Gets ready to draw edges, and what people point at. That takes longer, and a view needs the graphics card for itself. */
+  /** Gets ready for people who point at elements. Once there is a view, it does so while it is at rest. */
   private async preparePointing(): Promise<void> {
     if (this.targets.size > 0) return;
     await QoDuration.wait(pointingDelay);
-    for (const thing of ["edges", "element"] as const)
-      if ((await waitUntilDrawn(this.context, pollInterval)) && this.targets.size === 0) await this.rehearse([thing]);
+    while ((await waitUntilDrawn(this.context, pollInterval)) && this.targets.size === 0)
+      if (!(await this.prepareNextPointing(true))) return;
   }
 
-  private async rehearse(things: Parameters<typeof rehearseFrame>[1]): Promise<void> {
+  /** Prepares one more step of what happens when people point at elements. Returns false if all are ready. */
+  async prepareNextPointing(hasEdges: boolean): Promise<boolean> {
+    const next = this.pointingSteps.findIndex(([thing]) => hasEdges || thing !== "edges");
+    if (next === -1) return false;
+    const [[thing, use]] = this.pointingSteps.splice(next, 1);
+    await this.rehearse([thing], use);
+    return true;
+  }
+
+  private async rehearse(things: readonly RehearsedThing[], use?: RehearsedUse): Promise<void> {
     const { context } = this;
     const { generation } = context;
     try {
-      rehearseFrame(this, things);
+      rehearseFrame(this, things, use);
     } catch (error) {
       // A graphics card that is lost refuses all, and the page hears why only after that.
       await QoDuration.wait(lossDelay);
@@ -215,6 +234,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   }
 
   private async prepareTextured(): Promise<void> {
+    this.pointingSteps.push(["sign", "pick"], ["sign", "flash"]);
     for (const thing of ["wall", "sign"] as const)
       if (await waitUntilDrawn(this.context, pollInterval)) await this.rehearse([thing]);
   }

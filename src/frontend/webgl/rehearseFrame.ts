@@ -31,30 +31,33 @@ import type { System } from "./System.ts";
 const whitePixel = { data: new Uint8Array(4).fill(255), width: 1, height: 1 };
 const elementId: Id64String = "0x1";
 
-/**
- * "wall": a surface with the picture of its material; "sign": one that is nothing but a picture; "edges": a body with them;
- * "element": the same, which people point at, so that it is found and stands out.
- */
-export type RehearsedThing = "surface" | "body" | "line" | "wall" | "sign" | "edges" | "element";
+/** "wall": a surface with the picture of its material; "sign": one that is nothing but a picture; "edges": a body with them. */
+export type RehearsedThing = "surface" | "body" | "line" | "wall" | "sign" | "edges";
+/** "pick": people point at it, and it is found; "flash": it stands out. */
+export type RehearsedUse = "see" | "pick" | "flash";
 
 /**
  * Draws a frame with some of the things that most models consist of, too small to be seen. Drivers finish a program only when
  * it first draws, which takes some 30 ms without a graphics card: better while nobody waits for a picture.
  */
-export function rehearseFrame(system: System, things: readonly RehearsedThing[]): void {
+export function rehearseFrame(system: System, things: readonly RehearsedThing[], use: RehearsedUse = "see"): void {
   const { gl } = system.context;
   const target = new RehearsalTarget(system);
   const scene = new Scene();
-  const graphics = things.map((thing) => createThing(system, thing));
+  const graphics = things.map((thing) => {
+    const graphic = createThing(system, thing);
+    return graphic && use !== "see" ? createElement(system, graphic) : graphic;
+  });
   scene.foreground.push(...graphics.filter((graphic) => graphic !== undefined));
   target.changeScene(scene);
-  const visibleEdges = things.includes("edges") || things.includes("element");
+  const visibleEdges = things.includes("edges");
   const viewFlags = new ViewFlags({ renderMode: RenderMode.SmoothShade, lighting: true, visibleEdges });
   target.changeRenderPlan({ ...createEmptyRenderPlan(), viewFlags });
   // As the first frame of a view does.
   if (system.isSoftware) target.antialiasSamples = 1;
   target.drawFrame();
-  if (things.includes("element")) target.pointAt(elementId);
+  if (use === "pick") target.pick();
+  if (use === "flash") target.flash(elementId);
   // Drivers wait for more to draw, unless somebody asks when all is done.
   gl.deleteSync(gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0));
   gl.flush();
@@ -75,8 +78,11 @@ class RehearsalTarget extends OffScreenTarget {
     this.copy.bind();
   }
 
-  pointAt(id: Id64String): void {
+  pick(): void {
     this.preparePicks();
+  }
+
+  flash(id: Id64String): void {
     this.setFlashed(id, 1);
     this.drawFrame();
   }
@@ -96,11 +102,14 @@ function createThing(system: System, thing: RehearsedThing): RenderGraphic | und
   if (thing === "line") return createLine(system);
   if (thing === "wall") return createWall(system);
   if (thing === "sign") return createSign(system);
-  if (thing === "surface" || thing === "body") return createTriangle(system, thing === "body");
-  const body = createTriangle(system, true, buildEdgeTable({ segments: [0, 1] }, system.maxTextureSize));
+  const edges = thing === "edges" ? buildEdgeTable({ segments: [0, 1] }, system.maxTextureSize) : undefined;
+  return createTriangle(system, thing !== "surface", edges);
+}
+
+function createElement(system: System, graphic: RenderGraphic): RenderGraphic {
   const features = new FeatureTable(1);
   features.insert(new Feature(elementId));
-  return body && system.createBatch(body, PackedFeatureTable.pack(features), Range3d.createNull());
+  return system.createBatch(graphic, PackedFeatureTable.pack(features), Range3d.createNull());
 }
 
 function createTriangle(system: System, isClosed: boolean, edgeTable?: EdgeTable): RenderGraphic | undefined {

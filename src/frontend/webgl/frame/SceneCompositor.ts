@@ -43,6 +43,9 @@ export function getPauseBeforeRelease({ capabilities }: GlContext): number {
   return capabilities.isSoftware ? 1000 : 30_000;
 }
 
+/** After how long without frames nobody seems to use a view, in milliseconds. */
+const idleDelay = 30_000;
+
 /** Runs a step of a frame, and may time it. */
 export type RunStep = (name: string, draw: () => void) => void;
 
@@ -175,10 +178,11 @@ export class SceneCompositor implements IDisposable {
     const output = world.length > 0 ? this.buffers.outputWithDepth : this.buffers.ownOutput;
     this.buffers.scene.copyColorTo(this.buffers.outputColor);
     if (world.length > 0) this.buffers.scene.blitTo(output, gl.DEPTH_BUFFER_BIT);
-    output.bind();
     this.setDepth("ignore");
     this.setBlending(true);
     if (emphasized.length > 0) {
+      // Also where depths are needed later: with them, drivers would compile the program again.
+      this.buffers.ownOutput.bind();
       const { hiliteSettings: hilite, emphasisSettings: emphasis, flashSettings } = plan;
       this.programs.draw("emphasize", {
         color: this.buffers.emphasisTexture,
@@ -187,6 +191,7 @@ export class SceneCompositor implements IDisposable {
         flashIntensity: flashSettings.litMode === FlashMode.Hilite ? -flashIntensity : flashIntensity,
       });
     }
+    output.bind();
     if (world.length > 0) {
       this.setDepth("write");
       const aligned = this.alignToDepths(frame);
@@ -383,8 +388,9 @@ export class SceneCompositor implements IDisposable {
     this.joinLineDepths();
     const { sceneColor, sceneDepth, outputColor } = this.buffers;
     this.buffers.release(this.isSceneBare ? [sceneColor, sceneDepth] : [sceneColor, sceneDepth, outputColor]);
-    // The one for the whole scene is needed as soon as the view moves.
     for (const [part, map] of this.shadowMaps) if (part !== "whole") map.release();
+    // That one is needed as soon as the view moves.
+    this.pauseTimer = setTimeout(() => this.shadowMaps.get("whole")?.release(), idleDelay);
   }
 
   dispose(): void {
