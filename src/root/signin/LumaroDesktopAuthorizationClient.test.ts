@@ -227,6 +227,24 @@ test("profiles sign in and out with each other, and go on with whoever comes", a
   expect(await second.getAccessToken()).toMatch(/^Bearer ben-/);
 });
 
+test("a profile hears of a later sign-in in another one, although somebody asks for the user meanwhile", async () => {
+  // Each token that is asked for is written, and so noticed.
+  provider.lifetime = 0;
+  const [first, second] = [startProfile(), startProfile()];
+  await second.trySigningIn();
+  await first.authorization.signIn();
+  await vi.waitUntil(() => startProfile().getUser());
+  const users: (string | undefined)[] = [];
+  second.onUserChanged.addListener((user) => {
+    users.push(user?.id);
+    void second.getUser();
+  });
+  using _ = { [Symbol.dispose]: second.authorization.followOtherProfiles() };
+  await first.getAccessToken();
+  await vi.waitUntil(() => users.at(-1) === "ann");
+  expect(users[0]).toBeUndefined();
+});
+
 test("a host starts where the kept sign-in can't be watched", () => {
   writeFileSync(join(folder, "tokens"), "no folder");
   startProfile().authorization.followOtherProfiles()();

@@ -15,6 +15,8 @@ export class LumaroDesktopAuthorizationClient {
   readonly onUserChanged = new QoEvent<(user: SignedInUser | undefined) => void>();
   readonly authorization: DesktopMainAuthorization;
   private user: SignedInUser | undefined;
+  /** Whether listeners were last told that nobody is signed in. `getUser` may find somebody before they hear of it. */
+  private isNobodyKnown = false;
   /** Counts the changes, so that a late answer about an earlier user is dropped. */
   private userChange = 0;
   /** From the ID token that came last. */
@@ -108,7 +110,7 @@ export class LumaroDesktopAuthorizationClient {
   }
 
   private async handleUserStateChanged(accessToken: string): Promise<void> {
-    if (accessToken && this.user && (this.tokenUser ?? this.user).id === this.user.id) {
+    if (accessToken && this.user && !this.isNobodyKnown && (this.tokenUser ?? this.user).id === this.user.id) {
       Logger.logTrace(signInLogCategory, `${name}.handleUserStateChanged returning early - user context already set`);
       return;
     }
@@ -124,7 +126,7 @@ export class LumaroDesktopAuthorizationClient {
     // Others learn of the token first: who hears of the user asks the services at once.
     await undefined;
     // The name follows.
-    if (this.tokenUser && this.tokenUser.id !== this.user?.id) this.setUser(this.tokenUser);
+    if (this.tokenUser && (this.isNobodyKnown || this.tokenUser.id !== this.user?.id)) this.setUser(this.tokenUser);
     const fetchUser = () => this.authorization.fetchUser();
     const user = { ...this.tokenUser, ...(await retryOnNetworkErrors(fetchUser, `${name}.fetchUser`)) };
     if (change !== this.userChange) return;
@@ -134,6 +136,7 @@ export class LumaroDesktopAuthorizationClient {
 
   private setUser(user: SignedInUser | undefined): void {
     this.user = user;
+    this.isNobodyKnown = user === undefined;
     if (!user) this.tokenUser = undefined;
     this.onUserChanged.raiseEvent(user);
   }
