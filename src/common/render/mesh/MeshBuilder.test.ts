@@ -100,6 +100,19 @@ describe("MeshBuilder", () => {
     expect(buildMesh(cube).points).toHaveLength(8);
   });
 
+  test("fills what a facet encloses that crosses itself", () => {
+    const bowTie: readonly Corner[] = [
+      [0, 0, 0],
+      [2, 2, 0],
+      [2, 0, 0],
+      [0, 2, 0],
+    ];
+    const mesh = buildMesh([bowTie]);
+    expect(getArea(mesh)).toBeCloseTo(2, 10);
+    expect(mesh.points).toHaveLength(5);
+    expect(countEdges(mesh)).toEqual([6, 0]);
+  });
+
   test("draws edges where facets meet at an angle, and where a round body turns away", () => {
     expect(countEdges(buildMesh(cube))).toEqual([12, 0]);
     // Both rims, and the lines between the sides.

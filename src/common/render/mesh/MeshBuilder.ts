@@ -2,10 +2,14 @@ import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { type TextureMapping, TextureMappingMode } from "#common/render/TextureMapping.ts";
 import { compareBooleans, compareNumbers } from "#core/collections/compare.ts";
 import { Dictionary } from "#core/collections/Dictionary.ts";
-import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import type { Point2d } from "#geometry/foundation/Point2d.ts";
+import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import type { PolyfaceVisitor } from "#geometry/mesh/PolyfaceVisitor.ts";
-import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
+import { computeNormal, createFan, triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
+import { uncrossFacet } from "#geometry/mesh/uncrossFacet.ts";
 import type { DisplayParams } from "./DisplayParams.ts";
 import { Mesh, type MeshPrimitiveType } from "./Mesh.ts";
 import { Triangle } from "./TriangleList.ts";
@@ -42,44 +46,55 @@ export class MeshBuilder {
     while (visitor.moveToNextFacet()) this.addFromPolyfaceVisitor(visitor, options);
   }
 
-  /** Adds the facet that a visitor is at. One without three corners, or without the normals that it should have, is left out. */
+  /**
+   * Adds the facet that a visitor is at; of one that crosses itself, what it encloses. One without three corners, or without
+   * the normals that it should have, is left out.
+   */
   addFromPolyfaceVisitor(visitor: PolyfaceVisitor, options: FacetOptions): void {
     const count = visitor.numEdgesThisFacet;
     if (count < 3 || (visitor.requireNormals && visitor.normalCount < count)) return;
-    const uvs = getTextureCoordinates(visitor, options.textureMapping);
-    const corners = Array.from({ length: count }, (_, corner) =>
-      this.addCorner(visitor, corner, uvs?.[corner], options),
-    );
-    const { triangle } = this;
-    triangle.singleSided = !visitor.twoSided;
-    const triangles = count > 3 ? triangulateFacet(visitor, count) : triangleCorners;
-    for (let i = 0; i < triangles.length; i += 3) {
-      const [a, b, c] = [triangles[i], triangles[i + 1], triangles[i + 2]];
-      triangle.setIndices(corners[a], corners[b], corners[c]);
-      if (triangle.isDegenerate) continue;
-      // Only edges of the facet are seen, not those between its triangles.
-      const isVisible = (from: number, to: number) =>
-        !options.hidesEdges && to === (from + 1) % count && visitor.edgeVisible[from];
-      triangle.setEdgeVisibility(isVisible(a, b), isVisible(b, c), isVisible(c, a));
-      this.mesh.triangles.addTriangle(triangle);
+    const corners = readCorners(visitor, count, options);
+    const { auxData, twoSided } = visitor;
+    this.triangle.singleSided = !twoSided;
+    const triangles = triangulateCorners(corners);
+    const points = triangles || auxData ? undefined : corners.flatMap(({ position }) => position.toArray());
+    const polygons = points && uncrossFacet(points, Array.from(corners.keys()));
+    if (!polygons) this.addFacet(corners, triangles ?? createFan(corners), options, auxData);
+    for (const polygon of polygons ?? []) {
+      const own = polygon.map((position) => findOnBorder(corners, position));
+      this.addFacet(own, triangulateCorners(own) ?? createFan(own), options);
     }
   }
 
-  private addCorner(visitor: PolyfaceVisitor, corner: number, uv: XAndY | undefined, options: FacetOptions): number {
-    const { mesh } = this;
-    const position = visitor.point.getPoint3dAtUncheckedPointIndex(corner);
-    const vector = options.includeNormals ? visitor.normal?.getVector3dAtCheckedVectorIndex(corner) : undefined;
-    const normal = vector && OctEncodedNormal.encode(vector);
+  private addFacet(
+    corners: readonly FacetCorner[],
+    triangles: ArrayLike<number>,
+    options: FacetOptions,
+    auxData?: PolyfaceAuxData,
+  ): void {
+    const { mesh, triangle } = this;
     const color = mesh.colorMap.insert(options.fillColor);
     const { feature } = options;
-    if (visitor.auxData) {
+    const vertices = corners.map(({ position, normal: vector, uv }, corner) => {
+      const normal = vector && OctEncodedNormal.encode(vector);
+      const addVertex = () => mesh.addVertex({ position, normal, uv, color, feature });
+      if (!auxData)
+        return this.vertexMap.insertKey({ position, normal, u: uv?.x, v: uv?.y, color, feature }, addVertex);
       // Vertices at one place may move apart.
-      const vertex = mesh.addVertex({ position, normal, uv, color, feature });
-      mesh.addAuxValues(visitor.auxData.channels, corner);
+      const vertex = addVertex();
+      mesh.addAuxValues(auxData.channels, corner);
       return vertex;
+    });
+    for (let i = 0; i < triangles.length; i += 3) {
+      const [a, b, c] = [triangles[i], triangles[i + 1], triangles[i + 2]];
+      triangle.setIndices(vertices[a], vertices[b], vertices[c]);
+      if (triangle.isDegenerate) continue;
+      // Only edges of the facet are seen, not those between its triangles.
+      const isVisible = (from: number, to: number) =>
+        !options.hidesEdges && to === (from + 1) % corners.length && corners[from].hasVisibleEdge;
+      triangle.setEdgeVisibility(isVisible(a, b), isVisible(b, c), isVisible(c, a));
+      mesh.triangles.addTriangle(triangle);
     }
-    const key = { position, normal, u: uv?.x, v: uv?.y, color, feature };
-    return this.vertexMap.insertKey(key, () => mesh.addVertex({ position, normal, uv, color, feature }));
   }
 
   /** Adds a line, or points that are drawn as dots. */
@@ -92,7 +107,7 @@ export class MeshBuilder {
 }
 
 /** `undefined` when there is no texture, or the facet has no parameters that this one goes by. */
-function getTextureCoordinates(visitor: PolyfaceVisitor, mapping: TextureMapping | undefined): XAndY[] | undefined {
+function getTextureCoordinates(visitor: PolyfaceVisitor, mapping: TextureMapping | undefined): Point2d[] | undefined {
   if (!mapping) return undefined;
   const { Planar, ElevationDrape } = TextureMappingMode;
   const { mode } = mapping.params;
@@ -101,34 +116,46 @@ function getTextureCoordinates(visitor: PolyfaceVisitor, mapping: TextureMapping
     : undefined;
 }
 
-const triangleCorners = [0, 1, 2];
-
-/** Returns the corners of the triangles of a facet, which may be concave. */
-function triangulateFacet({ point }: PolyfaceVisitor, count: number): ArrayLike<number> {
-  const normal = Vector3d.createZero();
-  const [origin, a, b] = [Point3d.createZero(), Point3d.createZero(), Point3d.createZero()];
-  point.getPoint3dAtUncheckedPointIndex(0, origin);
-  for (let i = 2; i < count; i++) {
-    point.getPoint3dAtUncheckedPointIndex(i - 1, a);
-    point.getPoint3dAtUncheckedPointIndex(i, b);
-    normal.addInPlace(origin.crossProductToPoints(a, b));
-  }
-  // Seen along its largest coordinate, the facet keeps its shape well enough, and its orientation.
-  const [x, y, z] = [Math.abs(normal.x), Math.abs(normal.y), Math.abs(normal.z)];
-  const axis = x > y && x > z ? 0 : y > z ? 1 : 2;
-  const [u, v] = [(axis + 1) % 3, (axis + 2) % 3];
-  const isReversed = normal.at(axis) < 0;
-  const coordinates = new Float64Array(count * 2);
-  for (let i = 0; i < count; i++) {
-    point.getPoint3dAtUncheckedPointIndex(i, a);
-    coordinates[i * 2] = isReversed ? -a.at(u) : a.at(u);
-    coordinates[i * 2 + 1] = a.at(v);
-  }
-  return triangulateLoops(coordinates) ?? createFan(count);
+interface FacetCorner {
+  readonly position: Point3d;
+  readonly normal?: Vector3d;
+  readonly uv?: Point2d;
+  /** Whether the edge to the next corner is drawn. */
+  readonly hasVisibleEdge: boolean;
 }
 
-function createFan(count: number): number[] {
-  return Array.from({ length: count - 2 }, (_, i) => [0, i + 1, i + 2]).flat();
+function readCorners(visitor: PolyfaceVisitor, count: number, options: FacetOptions): FacetCorner[] {
+  const uvs = getTextureCoordinates(visitor, options.textureMapping);
+  return Array.from({ length: count }, (_, corner) => ({
+    position: visitor.point.getPoint3dAtUncheckedPointIndex(corner),
+    normal: options.includeNormals ? visitor.normal?.getVector3dAtCheckedVectorIndex(corner) : undefined,
+    uv: uvs?.[corner],
+    hasVisibleEdge: visitor.edgeVisible[corner],
+  }));
+}
+
+function triangulateCorners(corners: readonly FacetCorner[]): ArrayLike<number> | undefined {
+  const points = new Float64Array(3 * corners.length);
+  for (const [i, { position }] of corners.entries()) points.set([position.x, position.y, position.z], 3 * i);
+  const numbers = Array.from(corners.keys());
+  return triangulateFacet(points, numbers, computeNormal(points, numbers));
+}
+
+/** Returns a corner at a place on the border of a facet. It has what lies between two of the facet's corners there. */
+function findOnBorder(corners: readonly FacetCorner[], position: Point3d): FacetCorner {
+  let [nearest, least] = [corners[0], Infinity];
+  for (const [i, from] of corners.entries()) {
+    const to = corners[(i + 1) % corners.length];
+    const along = from.position.vectorTo(to.position);
+    const fraction = Geometry.clamp(from.position.vectorTo(position).fractionOfProjectionToVector(along, 0), 0, 1);
+    const distance = from.position.interpolate(fraction, to.position).distance(position);
+    if (distance >= least) continue;
+    least = distance;
+    const normal = to.normal && from.normal?.interpolate(fraction, to.normal);
+    const uv = to.uv && from.uv?.interpolate(fraction, to.uv);
+    nearest = { position, normal, uv, hasVisibleEdge: from.hasVisibleEdge };
+  }
+  return nearest;
 }
 
 /** Geometry that can share a mesh has equal keys. */

@@ -1,4 +1,5 @@
-import { computeNormal, triangulateFacet, uncrossFacets } from "#native/tiles/shapes/meshShapes.ts";
+import { computeNormal, triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
+import { uncrossFacets } from "#native/tiles/shapes/meshShapes.ts";
 import { keptArrays } from "#native/tiles/shapes/ShortArrays.ts";
 import { createSurface, type Surface } from "#native/tiles/shapes/Surface.ts";
 

@@ -1,8 +1,8 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceData } from "#geometry/mesh/PolyfaceData.ts";
+import { computeNormal, createFan, triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
 import { createSurfaceShape } from "./createSurfaceShape.ts";
-import { computeNormal, createFan, triangulateFacet } from "./meshShapes.ts";
 import { type Matrix3x4, netEdge, type Shape, transformPoints } from "./Shape.ts";
 import { createSurface, enclosesBody, type Surface } from "./Surface.ts";
 

@@ -2,8 +2,8 @@ import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
+import { computeNormal, createFan, triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
 import { uncrossFacet } from "#geometry/mesh/uncrossFacet.ts";
-import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
 import { createSurfaceShape, getSmoothAngle } from "./createSurfaceShape.ts";
 import { ShapeParts } from "./prismShapes.ts";
 import type { Matrix3x4, Shape } from "./Shape.ts";
@@ -107,44 +107,6 @@ export function createShapeOfPolyface(polyface: IndexedPolyface): Shape | undefi
   const points = data.point.float64Data.slice(0, 3 * data.pointCount);
   const normals = data.normal?.float64Data.slice(0, 3 * data.normalCount);
   return createMeshShape(points, pointIndex, normals, data.normalIndex && normalIndex, data.auxData);
-}
-
-export function computeNormal(points: Float64Array, corners: readonly number[]): [number, number, number] {
-  const [x, y, z] = [points[3 * corners[0]], points[3 * corners[0] + 1], points[3 * corners[0] + 2]];
-  const normal: [number, number, number] = [0, 0, 0];
-  for (let i = 1; i + 1 < corners.length; i++) {
-    const [a, b] = [3 * corners[i], 3 * corners[i + 1]];
-    const [ax, ay, az] = [points[a] - x, points[a + 1] - y, points[a + 2] - z];
-    const [bx, by, bz] = [points[b] - x, points[b + 1] - y, points[b + 2] - z];
-    normal[0] += ay * bz - az * by;
-    normal[1] += az * bx - ax * bz;
-    normal[2] += ax * by - ay * bx;
-  }
-  const length = Math.hypot(...normal) || 1;
-  return [normal[0] / length, normal[1] / length, normal[2] / length];
-}
-
-/** Returns three corners for each triangle, as indices into `corners`; `undefined` for a facet that crosses itself. */
-export function triangulateFacet(
-  points: Float64Array,
-  corners: readonly number[],
-  normal: readonly [number, number, number],
-): ArrayLike<number> | undefined {
-  if (corners.length === 3) return triangle;
-  const [x, y, z] = normal.map(Math.abs);
-  const largest = x > y && x > z ? 0 : y > z ? 1 : 2;
-  const [u, v] = [(largest + 1) % 3, (largest + 2) % 3];
-  const flat = corners.flatMap((corner) => [points[3 * corner + u], points[3 * corner + v]]);
-  const triangles = triangulateLoops(flat);
-  if (triangles?.length === 0) return createFan(corners);
-  return normal[largest] > 0 ? triangles : triangles?.toReversed();
-}
-
-const triangle = [0, 1, 2];
-
-/** Returns triangles between the first corner and all others, as `triangulateFacet` does. */
-export function createFan(corners: readonly number[]): number[] {
-  return corners.slice(2).flatMap((_, i) => [0, i + 1, i + 2]);
 }
 
 interface FacetLists {
