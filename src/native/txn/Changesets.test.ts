@@ -240,6 +240,21 @@ describe("changesets", () => {
     expect(theirs.connection.readRow(sql)).toEqual([1, "1", 1n]);
   });
 
+  const propertySql = (namespace: string) =>
+    `INSERT INTO qo_Prop(Namespace,Name,Id,SubId,StrData) VALUES('${namespace}','New',1,0,?)`;
+  test.each([
+    ["font", "INSERT INTO qvf_Font(Id,Type,Name) VALUES(1,1,?)"],
+    ["file of a font", propertySql("qvf_Font")],
+    ["line style", propertySql("qvf_LStyle")],
+  ])("don't replace a new %s by another one with its id", (_, sql) => {
+    for (const [name, db] of Object.entries({ ours, theirs })) {
+      db.connection.write(sql, name);
+      db.saveChanges();
+    }
+    push(ours);
+    expect(() => pull(theirs)).toThrow("has the id of another one that somebody else has added");
+  });
+
   test.each([
     ["indirect", "ours"],
     ["direct", "theirs"],
