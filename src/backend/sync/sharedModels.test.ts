@@ -254,6 +254,8 @@ describe("two people with a briefcase each", () => {
       return expect(push(ann)).rejects.toThrow(error.message);
     };
     await fail(new VarnixError(VarnixStatus.ValidationFailed, "refused"));
+    ann.close();
+    ann = await shared.openBriefcase("Ann");
     expect(ann.locks.holdsExclusiveLock(subject)).toBe(true);
     await fail(new Error("cut off"));
     expect(ann.locks.holdsExclusiveLock(subject)).toBe(false);
