@@ -17,7 +17,8 @@ export class PackagedHost {
 
   constructor() {
     // Tests control the page from outside, without a visible window.
-    const browser = `#!/bin/sh\nunset DISPLAY\nexec "${findChromium()}" "$@" --headless --remote-debugging-port=0\n`;
+    const switches = "--headless --remote-debugging-port=0 '--screen-info={1920x1080}'";
+    const browser = `#!/bin/sh\nunset DISPLAY\nexec "${findChromium()}" "$@" ${switches}\n`;
     writeFileSync(join(this.home, "browser"), browser, { mode: 0o755 });
   }
 
