@@ -199,6 +199,7 @@ export class VarnixTile extends Tile {
   override async requestContent(): Promise<Uint8Array | ParsedVxtl> {
     const { tree } = this;
     const { firstContent } = tree;
+    tree.decoder.expectTile();
     if (!this.parent) tree.firstContent = undefined;
     const content = this.parent ? undefined : await firstContent;
     return content ?? tree.tileAdmin.generateTileContent(this);

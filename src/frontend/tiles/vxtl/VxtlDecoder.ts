@@ -32,6 +32,8 @@ export type VxtlDecodeArgs = Omit<VxtlReadArgs, "varnix" | "modelId" | "type">;
 
 /** Reads the content of the tiles of one tree. */
 export interface VxtlDecoder {
+  /** Call this when a tile is asked for: the worker that will parse it starts meanwhile. */
+  expectTile(): void;
   /** Begins to parse the bytes of a tile. */
   parse(args: Omit<VxtlParseArgs, "loadEdges" | "parse">): ParsedVxtl;
   /** Makes the content of a tile. Throws a `TileReadError` if it can't be read. */
@@ -41,12 +43,13 @@ export interface VxtlDecoder {
 }
 
 interface VxtlParser {
+  expectTile(): void;
   parse(options: VxtlParseOptions): Promise<VxtlDocument | TileReadStatus>;
   release(): void;
 }
 
-/** After how long without tiles the workers end, in milliseconds: each takes as much memory as some tiles. */
-const idleTime = 5000;
+/** After how long without tiles the workers end, in milliseconds: each takes as much memory as some tiles, and starts again fast. */
+const idleTime = 2000;
 /** The page, the backend and what draws need processors too. */
 const maxWorkers = (globalThis.navigator?.hardwareConcurrency ?? 1) >= 4 ? 2 : 1;
 
@@ -82,6 +85,10 @@ class WorkerParser implements VxtlParser {
       worker.numRunning--;
       this.endWhenIdle();
     }
+  }
+
+  expectTile(): void {
+    this.start(1);
   }
 
   /** Starts workers until there are `count`, so that they are ready when tiles come. Returns all. */
@@ -147,7 +154,7 @@ export function acquireVxtlParser({ noWorker, timeline }: VxtlDecoderArgs): Vxtl
       const { parseVxtlDocument } = await import("./parseVxtlDocument.ts");
       return parseVxtlDocument({ ...options, timeline });
     };
-    return { parse, release: () => {} };
+    return { expectTile: () => {}, parse, release: () => {} };
   }
   if (!timeline) {
     defaultParser ??= new WorkerParser();
@@ -166,6 +173,7 @@ export function acquireVxtlDecoder(args: VxtlDecoderArgs): VxtlDecoder {
   const parser = acquireVxtlParser(args);
   const { varnix, batchModelId: modelId, type, omitEdges } = args;
   return {
+    expectTile: () => parser.expectTile(),
     parse: (parseArgs) =>
       new ParsedVxtl({ ...parseArgs, loadEdges: !omitEdges, parse: (options) => parser.parse(options) }),
     decode: (decodeArgs) => readVxtlContent({ ...decodeArgs, varnix, modelId, type }),
