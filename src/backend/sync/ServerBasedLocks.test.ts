@@ -41,6 +41,14 @@ test.each([0, 1, 2])("locks come and go with the changes that need them: seed %i
     });
     return changed;
   };
+  const redo = async () => {
+    const before = await readLocks();
+    await ann.txns.reinstateTxn();
+    const { changed = [] } = undone.pop() ?? {};
+    done.push({ before, changed });
+    for (const id of changed) expect(ann.locks.holdsExclusiveLock(id)).toBe(true);
+    expect(ann.locks.holdsSharedLock(rootSubjectId)).toBe(true);
+  };
   const actions: readonly (() => Promise<unknown>)[] = [
     async () => {
       const before = await readLocks();
@@ -55,14 +63,7 @@ test.each([0, 1, 2])("locks come and go with the changes that need them: seed %i
       undone.push(...reversed.toReversed());
       expect(await readLocks()).toEqual(reversed[0].before);
     },
-    async () => {
-      const before = await readLocks();
-      await ann.txns.reinstateTxn();
-      const { changed = [] } = undone.pop() ?? {};
-      done.push({ before, changed });
-      for (const id of changed) expect(ann.locks.holdsExclusiveLock(id)).toBe(true);
-      expect(ann.locks.holdsSharedLock(rootSubjectId)).toBe(true);
-    },
+    redo,
     async () => {
       await ann.pushChanges({ description: "Work" });
       done = [];
@@ -80,7 +81,7 @@ test.each([0, 1, 2])("locks come and go with the changes that need them: seed %i
   const log: string[] = [];
   for (let step = 0; step < 60; step++) {
     const locks = await readLocks();
-    const action = pick(actions);
+    const action = undone.length > 0 && random.next() < 0.5 ? redo : pick(actions);
     log.push(String(actions.indexOf(action)));
     try {
       await action();
