@@ -1,11 +1,12 @@
 import type { ElementProps } from "#common/element/ElementProps.ts";
+import { toBase64 } from "#common/ipc/binaryJson.ts";
 import { ImageSource, isValidImageSourceFormat } from "#common/render/ImageSource.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { getImageSourceMimeType, imageElementFromBlob } from "#frontend/services/images.ts";
+import { getImageSourceMimeType, imageElementFromBlob, imageElementFromUrl } from "#frontend/services/images.ts";
 import type { CreateTextureArgs, RenderSystem } from "./RenderSystem.ts";
 
 /** The picture of a texture element. */
@@ -97,9 +98,16 @@ function hasPngAlpha(bytes: Uint8Array): boolean {
   return false;
 }
 
+/** Pictures with more bytes are handed over as blobs. */
+const largestInline = 2 ** 20;
+
 /** Decodes a picture. */
 export function imageElementFromImageSource({ data, format }: ImageSource): Promise<HTMLImageElement> {
-  return imageElementFromBlob(new Blob([data], { type: getImageSourceMimeType(format) }));
+  const type = getImageSourceMimeType(format);
+  // The page waits for another process to get the address of a blob: with a hundred pictures, that took a quarter of a second.
+  if (typeof data !== "string" && data.length <= largestInline)
+    return imageElementFromUrl(`data:${type};base64,${toBase64(data)}`);
+  return imageElementFromBlob(new Blob([data], { type }));
 }
 
 /** Makes a texture of an encoded picture; `undefined` when that fails in any way. A JPEG picture is always opaque. */
