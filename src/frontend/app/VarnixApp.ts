@@ -130,6 +130,8 @@ if (typeof document !== "undefined") queueMicrotask(() => import("./startParts.t
 
 /** How long after the start formats of quantities are made, in milliseconds. */
 const formatsDelay = 500;
+/** The most that this takes while views are loading. */
+const longestFormatsDelay = 2000;
 
 let running: RunningApp | undefined;
 let isStarting = false;
@@ -258,13 +260,9 @@ export const VarnixApp = {
     quantityFormatter.onToolRestartWanted.addListener(
       () => void toolAdmin.startDefaultTool().catch(UnexpectedErrors.handle),
     );
-    // Code that needs formats awaits `whenInitialized`. Most people first want to see a model, which does without.
-    setTimeout(() => {
-      if (running?.quantityFormatter !== quantityFormatter) return;
-      quantityFormatter
-        .onInitialized()
-        .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
-    }, formatsDelay);
+    prepareFormats(quantityFormatter, viewManager).catch((error: unknown) =>
+      Logger.logError(FrontendLoggerCategory.Package, error),
+    );
     VarnixApp.onAfterStartup.raiseEvent();
     tellStarted();
   },
@@ -508,6 +506,14 @@ export const VarnixApp = {
 
   extensionAdmin: new ExtensionAdmin(() => createExtensionHost(expectRunning())),
 };
+
+/** Makes the formats of quantities once views have loaded what they show. Code that needs formats awaits `whenInitialized`. */
+async function prepareFormats(quantityFormatter: QuantityFormatter, viewManager: ViewManager): Promise<void> {
+  const end = performance.now() + longestFormatsDelay;
+  do await QoDuration.wait(formatsDelay);
+  while (viewManager.isLoading && performance.now() < end);
+  if (running?.quantityFormatter === quantityFormatter) await quantityFormatter.onInitialized();
+}
 
 const viewStateClasses = [SpatialViewState, OrthographicViewState, DrawingViewState, SheetViewState];
 

@@ -154,6 +154,11 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
     this.onFinishRender.raiseEvent();
   }
 
+  /** Whether any view waits for tiles. */
+  get isLoading(): boolean {
+    return this.viewports.some((viewport) => !viewport.areAllTileTreesLoaded || viewport.numRequestedTiles > 0);
+  }
+
   /** The only viewport draws straight to the screen, which spares a copy of each frame. */
   private updateRenderToScreen(): void {
     const isOnlyOne = this.viewports.length === 1;
