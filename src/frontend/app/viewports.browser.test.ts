@@ -129,6 +129,7 @@ const onGreen = { x: 25, y: 5, z: 10 };
 
 test("a viewport shows elements where they are, follows what is switched off, and then rests", async () => {
   const viewport = await open();
+  expect(viewport.vpDiv.querySelectorAll("canvas"), "its own and the one that is drawn into").toHaveLength(2);
   expect(elementAt(viewport, onRed)).toBe(red.id);
   expect(elementAt(viewport, onGreen)).toBe(green.id);
   expect(elementAt(viewport, { x: 15, y: 5, z: 10 })).toBeUndefined();

@@ -147,6 +147,11 @@ export abstract class RenderTarget implements IDisposable {
     return undefined;
   }
 
+  /** Whether there is anything to show on the canvas that `setRenderToScreen` returns. */
+  get hasPicture(): boolean {
+    return true;
+  }
+
   /** Calls `args.receiver`, before it returns, with what the pixels of the view show. */
   abstract readPixels(args: ReadPixelsArgs): void;
 

@@ -260,14 +260,29 @@ export class ScreenViewport extends Viewport {
     if (toScreen === this._rendersToScreen) return;
     this._rendersToScreen = toScreen;
     const canvas = this.target.setRenderToScreen(toScreen);
-    if (canvas) place(canvas, this.vpDiv, layers.webgl);
-    else this.webglCanvas?.remove();
+    if (!canvas) this.webglCanvas?.remove();
     this.webglCanvas = canvas;
+    this.showPicture();
     if (this.target.updateViewRect()) {
       this.target.onResized();
       this.invalidateController();
     }
     this.invalidateRenderPlan();
+  }
+
+  /**
+   * Adds the canvas that the graphics card draws into to the page once there is a picture on it. Without a graphics card, the page
+   * would wait there for all that is being drawn, such as programs being compiled, while the first tiles arrive.
+   */
+  private showPicture(): void {
+    const { webglCanvas, target, vpDiv } = this;
+    if (webglCanvas && webglCanvas.parentElement !== vpDiv && target.hasPicture)
+      place(webglCanvas, vpDiv, layers.webgl);
+  }
+
+  override renderFrame(): void {
+    super.renderFrame();
+    this.showPicture();
   }
 
   /** As in any viewport. A view that moves by itself isn't awaited: change it with `animateFrustumChange: false` for that. */

@@ -191,9 +191,11 @@ test("waits a moment for the model with the first frame, before a plain backgrou
   target.drawFrame();
   expect(canvas.style.backgroundColor).toBe("rgb(255, 255, 255)");
   expect(target.readImage()).toBeUndefined();
+  expect(target.hasPicture).toBe(false);
 
   await vi.waitUntil(() => wanted.mock.calls.length > 0, { timeout: 20_000 });
   target.drawFrame();
+  expect(target.hasPicture).toBe(true);
   expect(canvas.style.backgroundColor).toBe("");
   expect(getColor(canvas, 20, 60, 1)).toEqual([255, 255, 255, 255]);
 });

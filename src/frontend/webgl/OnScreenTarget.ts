@@ -10,7 +10,7 @@ import { findGraphic } from "./graphics/Graphic.ts";
 import type { RenderCommands } from "./graphics/RenderCommands.ts";
 import { Sky } from "./graphics/Sky.ts";
 import type { System } from "./System.ts";
-import { Target } from "./Target.ts";
+import { type SceneProgress, Target } from "./Target.ts";
 
 /** How long a view has to stay as it is to be at rest, in milliseconds. */
 const restDelay = 250;
@@ -90,10 +90,19 @@ export class OnScreenTarget extends Target {
     return toScreen ? this.system.canvas : undefined;
   }
 
+  override get hasPicture(): boolean {
+    return this.hasBegun;
+  }
+
   override changeScene(scene: Scene): void {
     super.changeScene(scene);
     this.isSceneComplete = scene.isComplete;
     this.isSceneEmpty = scene.foreground.length + scene.background.length + scene.overlay.length === 0;
+  }
+
+  override get sceneProgress(): SceneProgress {
+    if (this.isSceneComplete) return "complete";
+    return this.isSceneEmpty ? "empty" : "partial";
   }
 
   override changeDecorations(decorations: Decorations): void {

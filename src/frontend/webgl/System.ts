@@ -62,12 +62,14 @@ import { OffScreenTarget } from "./OffScreenTarget.ts";
 import { OnScreenTarget } from "./OnScreenTarget.ts";
 import { type RehearsedThing, type RehearsedUse, rehearseFrame } from "./rehearseFrame.ts";
 import { Techniques } from "./shaders/Techniques.ts";
-import type { Target } from "./Target.ts";
+import type { SceneProgress, Target } from "./Target.ts";
 
 /** How often to look whether programs are compiled, in milliseconds. */
 const pollInterval = 5;
 /** Within what time after the preparation the first picture often comes, in milliseconds. */
 const pictureDelay = 150;
+/** For at most this long, the programs of textures go before others, in milliseconds. */
+const longLoading = 700;
 /** Who opens a model at once has a view within this time, in milliseconds. */
 const pointingDelay = 1000;
 /** The page hears of a lost graphics card within this time. */
@@ -172,7 +174,10 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
    */
   async prepare(hasStarted: Promise<void>): Promise<void> {
     this.techniques.beginCompiling();
-    if (!this.isSoftware) this.techniques.beginCompilingBodies();
+    if (!this.isSoftware) {
+      this.techniques.beginCompilingLines();
+      this.techniques.beginCompilingBodies();
+    }
     this.screenPrograms.beginCompiling();
     this.context.gl.flush();
     await hasStarted;
@@ -182,20 +187,37 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     // First all programs: later each answer would also wait for what is drawn.
     this.techniques.finishCompiling();
     this.screenPrograms.finishCompiling();
-    this.techniques.drawsBodiesAsOpen = this.isSoftware;
-    await this.rehearse(this.isSoftware ? ["surface", "line"] : ["surface", "line", "body"]);
-    if (this.isSoftware) await this.prepareBodies();
+    this.techniques.drawsBodiesAsOpen = this.techniques.omitsShine = this.isSoftware;
+    await this.rehearse(this.isSoftware ? ["surface"] : ["surface", "line", "body"]);
+    if (this.isSoftware) await this.prepareOthers();
     await this.preparePointing();
   }
 
-  /** Gets ready to draw closed bodies faster. Software needs some 30 ms for it, so a picture that comes soon goes first. */
-  private async prepareBodies(): Promise<void> {
+  /**
+   * Gets ready to draw closed bodies faster, and for lines. Software takes 30 to 100 ms for each and draws nothing else
+   * meanwhile, so what a picture that is on its way needs goes first.
+   */
+  private async prepareOthers(): Promise<void> {
     const { techniques, context } = this;
     await QoDuration.wait(pictureDelay);
+    techniques.omitsShine = false;
+    const end = performance.now() + longLoading;
+    const waitWhile = async (isBusy: () => boolean) => {
+      while (isBusy() && performance.now() < end) await QoDuration.wait(pictureDelay);
+    };
+    const hasProgress = (...wanted: SceneProgress[]) =>
+      this.targets.values().some(({ sceneProgress }) => wanted.includes(sceneProgress));
+    const needsTextures = () => techniques.hasBegunTextured && hasProgress("empty", "partial");
+    await waitWhile(needsTextures);
     techniques.beginCompilingBodies();
-    const isCompiled = await waitUntilDrawn(context, pollInterval);
+    const areBodiesCompiled = await waitUntilDrawn(context, pollInterval);
+    // Tiles with textures may have come meanwhile.
+    await waitWhile(needsTextures);
     techniques.drawsBodiesAsOpen = false;
-    if (isCompiled) await this.rehearse(["body"]);
+    if (areBodiesCompiled) await this.rehearse(["body"]);
+    await waitWhile(() => needsTextures() || hasProgress("partial"));
+    techniques.beginCompilingLines();
+    if (await waitUntilDrawn(context, pollInterval)) await this.rehearse(["line"]);
   }
 
   /** Gets ready for people who point at elements. Once there is a view, it does so while it is at rest. */

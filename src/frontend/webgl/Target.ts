@@ -49,6 +49,9 @@ decorationOverrides.ignoreSubCategory = true;
 const Staleness = { None: 0, Output: 1, Scene: 2 } as const;
 type Staleness = (typeof Staleness)[keyof typeof Staleness];
 
+/** "empty": the view waits for the first part of what it will show. */
+export type SceneProgress = "empty" | "partial" | "complete";
+
 /**
  * Draws a viewport. It keeps the scene's picture, its commands and what was read of its pixels until something changes
  * that they depend on.
@@ -106,6 +109,11 @@ export abstract class Target extends RenderTarget implements FeatureSource, Batc
 
   override get debugControl(): RenderTargetDebugControl {
     return this.debugSwitches;
+  }
+
+  /** How much of its scene is there. */
+  get sceneProgress(): SceneProgress {
+    return "complete";
   }
 
   /** Each change of a switch has everything drawn again. */

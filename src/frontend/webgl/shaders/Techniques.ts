@@ -97,10 +97,8 @@ export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 type Variant = readonly [TechniqueId, ProgramOutput, switches: number];
 
 /** What nearly all models are drawn with. */
-const commonVariants: readonly Variant[] = [
-  ["surface", ProgramOutput.Color, ProgramSwitch.Plain],
-  ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
-];
+const commonVariant: Variant = ["surface", ProgramOutput.Color, ProgramSwitch.Plain];
+const lineVariant: Variant = ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin];
 /** What draws closed bodies faster than the first of those. */
 const bodyVariant: Variant = ["surface", ProgramOutput.Color, ProgramSwitch.Culled | ProgramSwitch.Plain];
 
@@ -122,10 +120,13 @@ export class Techniques implements IDisposable {
   readonly attributeFormats: AttributeFormats;
   /** Whether closed bodies are drawn as open surfaces are: that is a little slower, but takes no program of their own. */
   drawsBodiesAsOpen = false;
-  private hasBegunTextured = false;
+  /** Whether highlights are worked out at corners alone, which takes no program of its own either. */
+  omitsShine = false;
+  private areTexturesWanted = false;
   /** Common variants that the graphics card is given while nothing else is to do. */
   private readonly idleWork: Variant[] = [
-    ...commonVariants,
+    commonVariant,
+    lineVariant,
     bodyVariant,
     ["surface", ProgramOutput.Color, ProgramSwitch.Culled],
     ["surface", ProgramOutput.Color, 0],
@@ -175,14 +176,18 @@ export class Techniques implements IDisposable {
       (isPlainSurface && isTextured && !isNormalMapped && isFaceted(draw) ? ProgramSwitch.Faceted : 0) |
       (isTextured && !isNormalMapped && isBare(draw) ? ProgramSwitch.Bare : 0) |
       (frame.sceneDepth ? ProgramSwitch.Held : 0) |
-      // Until the first picture is there, it takes no program of its own either.
-      (!isNormalMapped && !this.drawsBodiesAsOpen && isShiny(draw) ? ProgramSwitch.Shiny : 0);
+      (!isNormalMapped && !this.omitsShine && isShiny(draw) ? ProgramSwitch.Shiny : 0);
     return this.getProgram(geometry.technique, frame.output, switches);
   }
 
   /** Starts compiling what draws nearly all models. */
   beginCompiling(): void {
-    for (const variant of commonVariants) this.getProgram(...variant).beginCompiling();
+    this.getProgram(...commonVariant).beginCompiling();
+  }
+
+  /** Starts compiling what draws lines. */
+  beginCompilingLines(): void {
+    this.getProgram(...lineVariant).beginCompiling();
   }
 
   /** Starts compiling what draws closed bodies. */
@@ -192,11 +197,16 @@ export class Techniques implements IDisposable {
 
   /** Starts compiling what draws most textures. Returns false if that has been done. */
   beginCompilingTextured(): boolean {
-    if (this.hasBegunTextured) return false;
-    this.hasBegunTextured = true;
+    if (this.areTexturesWanted) return false;
+    this.areTexturesWanted = true;
     for (const variant of texturedVariants) this.getProgram(...variant).beginCompiling();
     this.context.gl.flush();
     return true;
+  }
+
+  /** Whether `beginCompilingTextured` was called. */
+  get hasBegunTextured(): boolean {
+    return this.areTexturesWanted;
   }
 
   get isCompiling(): boolean {
