@@ -74,13 +74,6 @@ function readPositions({ data, numVertices, numRgbaPerVertex, qParams }: StoredT
   };
 }
 
-/** Returns the box around all vertices of a table: the low corner, then the high one. */
-export function findVertexBox(table: StoredTable): Float32Array<ArrayBuffer> {
-  const positions = readPositions(table);
-  const { low, high } = findBox(positions);
-  return Float32Array.from([...low, ...high], (value, i) => positions.origin[i % 3] + positions.step[i % 3] * value);
-}
-
 /** Returns the box around all vertices, as positions are stored. */
 function findBox({ values, stride, count }: StoredPositions): { low: number[]; high: number[] } {
   let [lowX, lowY, lowZ] = [Infinity, Infinity, Infinity];

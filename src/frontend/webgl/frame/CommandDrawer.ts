@@ -65,10 +65,8 @@ export class CommandDrawer implements IDisposable {
     for (const command of commands) {
       const clippedPart = this.findClippedPart(command, frame);
       if (clippedPart === "all") continue;
-      const animation = getAnimation(command, frame);
-      const toClip = animation ? undefined : getClipMatrix({ frame, command });
-      if (toClip && command.primitive.isOutOfView(toClip)) continue;
       const lookup = this.getLookup(command);
+      const animation = getAnimation(command, frame);
       const classification = this.getClassification(command, frame);
       const params = {
         frame,
@@ -104,7 +102,8 @@ export class CommandDrawer implements IDisposable {
       const { isMirrored } = command.branch;
       this.setMirrored(isMirrored);
       // Without that matrix, the geometry leaves it to the graphics card which triangles show their fronts.
-      command.primitive.draw(gl, draw.isThin, isMirrored ? undefined : toClip, draw.isCulled);
+      const toClip = animation || isMirrored ? undefined : getClipMatrix(draw);
+      command.primitive.draw(gl, draw.isThin, toClip, draw.isCulled);
     }
     gl.bindVertexArray(null);
     this.setCulling(false);
@@ -278,7 +277,7 @@ export class CommandDrawer implements IDisposable {
 const clipMatrix = new Float32Array(16);
 
 /** Returns the matrix from a geometry to clip space, column after column. It is good until the next call. */
-function getClipMatrix(draw: Pick<DrawParams, "frame" | "command">): Float32Array {
+function getClipMatrix(draw: DrawParams): Float32Array {
   const { projection: p } = draw.frame;
   const m = getModelView(draw);
   for (let at = 0; at < 16; at += 4)

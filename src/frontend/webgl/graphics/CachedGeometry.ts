@@ -54,14 +54,6 @@ export abstract class CachedGeometry implements RenderGeometry {
     return this.vertices.computeRange();
   }
 
-  /**
-   * Whether all of it is known to lie beyond one side of the view.
-   * @param toClip from the geometry to clip space, column after column
-   */
-  isOutOfView(_toClip: Float32Array): boolean {
-    return false;
-  }
-
   abstract getPass(flags: ViewFlags): GeometryPass;
   /**
    * Draws it with the program in use and the vertex array that is bound.

@@ -66,11 +66,6 @@ export class Primitive {
     return range;
   }
 
-  /** See `CachedGeometry.isOutOfView`. */
-  isOutOfView(toClip: Float32Array): boolean {
-    return !this.instances && this.geometry.isOutOfView(toClip);
-  }
-
   /** See `CachedGeometry.draw`. */
   draw(gl: WebGL2RenderingContext, isThin: boolean, toClip: Float32Array | undefined, isCulled: boolean): void {
     gl.bindVertexArray(this.vertexArray.get());

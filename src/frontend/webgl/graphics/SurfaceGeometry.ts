@@ -1,6 +1,6 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { type SurfaceParams, SurfaceType } from "#common/render/table/MeshParams.ts";
-import { findVertexBox, sortTriangles, type TriangleCells } from "#common/render/table/sortTriangles.ts";
+import { sortTriangles, type TriangleCells } from "#common/render/table/sortTriangles.ts";
 import { VertexIndices } from "#common/render/table/VertexIndices.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
@@ -12,7 +12,7 @@ import { Texture } from "#frontend/webgl/graphics/Texture.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CachedGeometry, type GeometryPass } from "./CachedGeometry.ts";
 import { FrontTriangles } from "./FrontTriangles.ts";
-import { findVisibleTriangles, isOutOfView } from "./findVisibleTriangles.ts";
+import { findVisibleTriangles } from "./findVisibleTriangles.ts";
 import type { VertexLookup } from "./VertexLookup.ts";
 
 /** The triangles of a mesh. */
@@ -40,8 +40,6 @@ export class SurfaceGeometry extends CachedGeometry {
   private readonly hasWideIndices: boolean;
   private readonly cells: Omit<TriangleCells, "facings"> | undefined;
   private readonly fronts: FrontTriangles | undefined;
-  /** Around a small mesh: the low corner, then the high one. */
-  private readonly box: Float32Array | undefined;
 
   constructor(
     context: GlContext,
@@ -64,7 +62,7 @@ export class SurfaceGeometry extends CachedGeometry {
       const { facings, ...places } = cells;
       this.cells = places;
       if (facings) this.fronts = new FrontTriangles(indices, { ...places, facings });
-    } else this.box = findVertexBox(vertices.table);
+    }
     this.indices = new GpuBuffer(context, indices, true);
     this.numIndices = indices.length;
     this.hasWideIndices = indices instanceof Uint32Array;
@@ -91,11 +89,6 @@ export class SurfaceGeometry extends CachedGeometry {
     return this.hasWideIndices
       ? new Uint32Array(buffer, byteOffset, numIndices)
       : new Uint16Array(buffer, byteOffset, numIndices);
-  }
-
-  /** A tile that reaches into the view has many small meshes that don't. */
-  override isOutOfView(toClip: Float32Array): boolean {
-    return this.box !== undefined && isOutOfView(this.box, 0, toClip);
   }
 
   protected override forgetSources(): void {

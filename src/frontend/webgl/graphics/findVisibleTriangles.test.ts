@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureIndex } from "#common/render/FeatureIndex.ts";
 import { QPoint3dList } from "#common/render/QPoint3d.ts";
-import { findVertexBox, sortTriangles } from "#common/render/table/sortTriangles.ts";
+import { sortTriangles } from "#common/render/table/sortTriangles.ts";
 import { buildVertexTable } from "#common/render/table/VertexTable.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { findVisibleTriangles } from "./findVisibleTriangles.ts";
@@ -31,8 +31,6 @@ describe("findVisibleTriangles", () => {
     const stored = isQuantized ? QPoint3dList.fromPoints(points) : points;
     const table = buildVertexTable({ points: stored, colors: new ColorIndex(), features: new FeatureIndex() }, 4096);
     if (!table) throw new Error("The points don't fit into a table");
-    for (const [i, corner] of [100, 200, 0, 160, 260, 2].entries())
-      expect(findVertexBox(table)[i]).toBeCloseTo(corner, 2);
     const indices = Uint16Array.from(triangles.flatMap((i) => [3 * i, 3 * i + 1, 3 * i + 2]));
     const cells = sortTriangles(indices, table);
     const find = (low: number, high: number) => {
