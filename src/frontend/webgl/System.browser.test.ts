@@ -1360,6 +1360,72 @@ describe("System", () => {
     }
   });
 
+  test("draws copies that are stretched, slanted or mirrored as bodies made in that shape", () => {
+    using scene = createScene();
+    scene.changeFlags({ lighting: true });
+    const random = seededRandom(7);
+    const createMesh = (args: MeshArgs, instances?: InstancedGraphicParams) => {
+      const params = createMeshParams({ ...args, edges: undefined }, scene.system.maxTextureSize);
+      return expectDefined(params && scene.system.createMesh(params, instances));
+    };
+    const createMatrix = (isMirrored: boolean) => {
+      const axis = { x: random.between(-1, 1), y: random.between(-1, 1), z: 1 };
+      const turn = expectDefined(Matrix3d.createRotationAroundVector(axis, Angle.createRadians(random.between(0, 6))));
+      const [x, y, z] = [0, 0, 0].map(() => random.between(0.4, 1.4));
+      return turn.multiplyMatrixMatrix(Matrix3d.createScale(isMirrored ? -x : x, y, z)).multiplyMatrixMatrix(turn);
+    };
+    for (let trial = 0; trial < 8; trial++) {
+      const color = trial % 2 === 0 ? ColorDef.red : ColorDef.from(255, 0, 0, 128);
+      const body = createBoxMesh([box("", [-1, -1, -1], [1, 1, 1], color)], false);
+      const outer = Transform.createOriginAndMatrix(Point3d.create(5, 9, 4), createMatrix(trial % 4 > 1));
+      const places = [-2, 2].map((x) => Transform.createOriginAndMatrix(Point3d.create(x, 0, 0), createMatrix(x > 0)));
+      const made = places.map((place, i) => {
+        const whole = outer.multiplyTransformTransform(place);
+        const points = whole.multiplyPoint3dArray(body.points as Point3d[]);
+        const isMirrored = whole.matrix.determinant() < 0;
+        const vertIndices = isMirrored ? Array.from(body.vertIndices).reverse() : Array.from(body.vertIndices);
+        const normals = new Array<number>(points.length);
+        vertIndices.forEach((vertex, at) => {
+          const [a, b, c] = [0, 1, 2].map((corner) => points[vertIndices[at - (at % 3) + corner]]);
+          const { x, y, z } = expectDefined(a.crossProductToPoints(b, c).normalize());
+          normals[vertex] = OctEncodedNormal.encodeXYZ(x, y, z);
+        });
+        return scene.createBatch(createMesh({ ...body, points, vertIndices, normals }), [`0x2${i}`]);
+      });
+      scene.show(...made);
+      const expected = getImage(scene);
+      const findElements = () => [10, 25, 40, 55, 70, 85].map((x) => scene.getPixel(x, 40).feature?.elementId);
+      const expectedElements = findElements();
+      const transforms = Float32Array.from(
+        places.flatMap(({ matrix, origin }) =>
+          [0, 1, 2].flatMap((row) => [...[0, 1, 2].map((column) => matrix.at(row, column)), origin.at(row)]),
+        ),
+      );
+      const featureIds = Uint8Array.of(0, 0, 0, 1, 0, 0);
+      const copies = createMesh(body, { count: 2, transforms, transformCenter: { x: 0, y: 0, z: 0 }, featureIds });
+      const branch = new GraphicBranch(true);
+      branch.add(scene.createBatch(copies, ["0x20", "0x21"]));
+      scene.show(scene.system.createGraphicBranch(branch, outer));
+      // Normals are rounded, so a shade may differ a little; a few pixels may at the borders.
+      const numOthers = getImage(scene).filter((value, i) => Math.abs(value - expected[i]) > 8).length;
+      expect(numOthers, `trial ${trial}`).toBeLessThan(40);
+      expect(findElements(), `trial ${trial}`).toEqual(expectedElements);
+    }
+  });
+
+  test("draws each copy of a body of many triangles", () => {
+    using scene = createScene();
+    const boxes = Array.from({ length: 100 }, (_, i) => box("", [0, 0, i / 20], [2, 1, (i + 1) / 20]));
+    const params = createMeshParams({ ...createBoxMesh(boxes), edges: undefined }, scene.system.maxTextureSize);
+    const copies = {
+      count: 2,
+      transforms: Float32Array.of(1, 0, 0, 1, 0, 1, 0, 0, 0, 0, 1, 1, 1, 0, 0, 6, 0, 1, 0, 0, 0, 0, 1, 1),
+    };
+    const mesh = params && scene.system.createMesh(params, { ...copies, transformCenter: { x: 0, y: 0, z: 0 } });
+    scene.show(scene.createBatch(expectDefined(mesh), ["0x21"]));
+    expect([20, 50, 70].map((x) => scene.getColor(x, 40))).toEqual([red, white, red]);
+  });
+
   test("draws and picks what is moved within its batch where it is seen", () => {
     using scene = createScene();
     const mesh = createMeshParams(createBoxMesh([box("", [0, 0, 0], [1, 1, 8])]), scene.system.maxTextureSize);

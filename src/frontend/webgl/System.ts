@@ -367,7 +367,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   ): RenderGraphic | undefined {
     if (instances && !geometry.isInstanceable) throw new Error("RenderGeometry is not instanceable");
     if (!(geometry instanceof MeshGeometry || geometry instanceof CachedGeometry)) return undefined;
-    return new PrimitiveGraphic(geometry, instances && new InstanceBuffers(this.context, instances));
+    return new PrimitiveGraphic(geometry, instances && InstanceBuffers.create(this.context, instances));
   }
 
   override createTexture(args: CreateTextureArgs): RenderTexture {

@@ -99,10 +99,11 @@ export class CommandDrawer implements IDisposable {
       if (!isUsable) continue;
       program.bindDraw(draw);
       this.setCulling(draw.isCulled);
-      const { isMirrored } = command.branch;
+      const { instances } = command.primitive;
+      const isMirrored = command.branch.isMirrored !== (instances?.areMirrored ?? false);
       this.setMirrored(isMirrored);
       // Without that matrix, the geometry leaves it to the graphics card which triangles show their fronts.
-      const toClip = animation || isMirrored ? undefined : getClipMatrix(draw);
+      const toClip = animation || instances || isMirrored ? undefined : getClipMatrix(draw);
       command.primitive.draw(gl, draw.isThin, toClip, draw.isCulled);
     }
     gl.bindVertexArray(null);
@@ -301,8 +302,6 @@ function getThematicColors(
 }
 
 /** Returns whether the fronts of the triangles are all that is seen, unless a clip cuts them: those of closed bodies, also of glass. */
-function showsFrontsOnly({ primitive: { geometry, instances } }: DrawCommand): boolean {
-  const isClosed = geometry instanceof SurfaceGeometry && geometry.surface.isClosed === true;
-  // Mirrored instances show their backs.
-  return isClosed && !instances?.hasMirrored;
+function showsFrontsOnly({ primitive: { geometry } }: DrawCommand): boolean {
+  return geometry instanceof SurfaceGeometry && geometry.surface.isClosed === true;
 }

@@ -15,24 +15,34 @@ export class InstanceBuffers implements IDisposable {
   readonly center: XYAndZ;
   readonly hasFeatures: boolean;
   readonly hasOverrides: boolean;
-  /** Whether any of the transforms turns left into right. */
-  readonly hasMirrored: boolean;
+  /** Whether the transforms turn left into right: all do, or none. */
+  readonly areMirrored: boolean;
   readonly attributes: readonly BufferAttribute[];
   private readonly transforms: Float32Array;
   private readonly buffers: GpuBuffer[];
 
-  constructor(context: GlContext, params: InstancedGraphicParams) {
-    const { gl } = context;
-    const { count, transforms, featureIds, symbologyOverrides } = params;
+  /** Makes the buffers of all instances: those that are mirrored have their own, as they show the other side of triangles. */
+  static create(context: GlContext, params: InstancedGraphicParams): InstanceBuffers[] {
+    const { count, transforms } = params;
     if (!(count > 0) || transforms.length < count * 12) {
       throw new RangeError(
         `${count} instances need ${count * 12} numbers for their transforms, not ${transforms.length}`,
       );
     }
+    const groups: [upright: number[], mirrored: number[]] = [[], []];
+    for (let i = 0; i < count; i++) groups[isMirrored(transforms, i) ? 1 : 0].push(i);
+    const isUniform = groups.some((group) => group.length === 0);
+    const parts = isUniform ? [params] : groups.map((group) => takeInstances(params, group));
+    return parts.map((part) => new InstanceBuffers(context, part));
+  }
+
+  private constructor(context: GlContext, params: InstancedGraphicParams) {
+    const { gl } = context;
+    const { count, transforms, featureIds, symbologyOverrides } = params;
     this.numInstances = count;
     this.center = params.transformCenter;
     this.transforms = transforms;
-    this.hasMirrored = hasMirrored(transforms, count);
+    this.areMirrored = isMirrored(transforms, 0);
     this.hasFeatures = featureIds !== undefined;
     this.hasOverrides = symbologyOverrides !== undefined;
     const isInstanced = true;
@@ -105,13 +115,29 @@ export class InstanceBuffers implements IDisposable {
   }
 }
 
-function hasMirrored(rows: Float32Array, count: number): boolean {
-  for (let i = 0; i < count * 12; i += 12) {
-    const determinant =
-      rows[i] * (rows[i + 5] * rows[i + 10] - rows[i + 6] * rows[i + 9]) -
-      rows[i + 1] * (rows[i + 4] * rows[i + 10] - rows[i + 6] * rows[i + 8]) +
-      rows[i + 2] * (rows[i + 4] * rows[i + 9] - rows[i + 5] * rows[i + 8]);
-    if (determinant < 0) return true;
-  }
-  return false;
+function isMirrored(rows: Float32Array, instance: number): boolean {
+  const i = instance * 12;
+  const determinant =
+    rows[i] * (rows[i + 5] * rows[i + 10] - rows[i + 6] * rows[i + 9]) -
+    rows[i + 1] * (rows[i + 4] * rows[i + 10] - rows[i + 6] * rows[i + 8]) +
+    rows[i + 2] * (rows[i + 4] * rows[i + 9] - rows[i + 5] * rows[i + 8]);
+  return determinant < 0;
+}
+
+function takeInstances(params: InstancedGraphicParams, indices: readonly number[]): InstancedGraphicParams {
+  const { transformCenter, transforms, featureIds, symbologyOverrides } = params;
+  const take = <T extends Float32Array | Uint8Array>(from: T, result: T, size: number): T => {
+    indices.forEach((index, at) => {
+      result.set(from.subarray(index * size, (index + 1) * size), at * size);
+    });
+    return result;
+  };
+  const count = indices.length;
+  return {
+    count,
+    transformCenter,
+    transforms: take(transforms, new Float32Array(count * 12), 12),
+    featureIds: featureIds && take(featureIds, new Uint8Array(count * 3), 3),
+    symbologyOverrides: symbologyOverrides && take(symbologyOverrides, new Uint8Array(count * 8), 8),
+  };
 }

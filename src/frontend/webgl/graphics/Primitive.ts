@@ -76,16 +76,21 @@ export class Primitive {
 /** Draws a geometry, once or as instances. */
 export class PrimitiveGraphic extends Graphic {
   private readonly source: CachedGeometry | MeshGeometry;
-  private readonly instances: InstanceBuffers | undefined;
+  private readonly instances: readonly InstanceBuffers[] | undefined;
   private readonly primitives: readonly Primitive[];
-  private wiremesh: Primitive | undefined;
+  private wiremeshes: readonly Primitive[] | undefined;
 
-  constructor(source: CachedGeometry | MeshGeometry, instances?: InstanceBuffers, layers?: SurfaceLayers) {
+  /** @param instances where it is drawn; once at its own place if absent */
+  constructor(source: CachedGeometry | MeshGeometry, instances?: readonly InstanceBuffers[], layers?: SurfaceLayers) {
     super();
     this.source = source;
     this.instances = instances;
     const geometries = source instanceof MeshGeometry ? source.geometries : [source];
-    this.primitives = geometries.map((geometry) => new Primitive(geometry, instances, layers));
+    this.primitives = geometries.flatMap((geometry) => this.place(geometry, layers));
+  }
+
+  private place(geometry: CachedGeometry, layers?: SurfaceLayers): Primitive[] {
+    return (this.instances ?? [undefined]).map((instances) => new Primitive(geometry, instances, layers));
   }
 
   override get isPickable(): boolean {
@@ -98,28 +103,27 @@ export class PrimitiveGraphic extends Graphic {
   }
 
   private addWiremesh(commands: RenderCommands): void {
-    const { source, instances } = this;
+    const { source } = this;
     const geometry = source instanceof MeshGeometry ? source.getWiremesh() : undefined;
     if (!geometry) return;
-    this.wiremesh ??= new Primitive(geometry, instances);
-    commands.addWiremesh(this.wiremesh);
+    this.wiremeshes ??= this.place(geometry);
+    for (const wiremesh of this.wiremeshes) commands.addWiremesh(wiremesh);
   }
 
   override unionRange(range: Range3d): void {
     const own = this.source.computeRange();
-    if (this.instances) this.instances.unionRange(own, range);
-    else range.extendRange(own);
+    if (!this.instances) range.extendRange(own);
+    for (const instances of this.instances ?? []) instances.unionRange(own, range);
   }
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     this.source.collectStatistics(statistics);
-    this.instances?.collectStatistics(statistics);
+    for (const instances of this.instances ?? []) instances.collectStatistics(statistics);
   }
 
   override dispose(): void {
-    for (const { vertexArray } of this.primitives) vertexArray.dispose();
-    this.wiremesh?.vertexArray.dispose();
-    this.instances?.dispose();
+    for (const { vertexArray } of [...this.primitives, ...(this.wiremeshes ?? [])]) vertexArray.dispose();
+    for (const instances of this.instances ?? []) instances.dispose();
     if (!this.source.noDispose) this.source.dispose();
   }
 }

@@ -14,6 +14,7 @@ export class Uniform {
   private y = Number.NaN;
   private z = Number.NaN;
   private w = Number.NaN;
+  private matrix: Float32Array | undefined;
 
   constructor(gl: WebGL2RenderingContext, location: WebGLUniformLocation, unit: number) {
     this.gl = gl;
@@ -60,6 +61,17 @@ export class Uniform {
   /** Sets an array of `vec4`. */
   setVec4s(values: Float32List): void {
     this.gl.uniform4fv(this.location, values);
+  }
+
+  setMatrix3(columns: Float32Array): void {
+    this.matrix ??= new Float32Array(9);
+    let isSame = true;
+    for (let i = 0; i < 9; i++) {
+      isSame &&= this.matrix[i] === columns[i];
+      this.matrix[i] = columns[i];
+    }
+    if (isSame) return;
+    this.gl.uniformMatrix3fv(this.location, false, columns);
   }
 
   setMatrix4(columns: Float32List): void {

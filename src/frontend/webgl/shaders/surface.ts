@@ -499,7 +499,7 @@ export const surface: DrawSnippet = {
       #if PICTURES
         v_layer = float(a_layer);
       #endif
-      settleCorner(normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal))), eyePosition);
+      settleCorner(normalize(u_normalMatrix * turnInstance(unfoldNormal(a_normal))), eyePosition);
     }
     #else
     /* Without branches, which cost more than what they would save where the processor draws. */
@@ -568,7 +568,7 @@ export const surface: DrawSnippet = {
             ownNormal = mix(first, second, u_animatedNormals.z);
           }
         #endif
-        vec3 normal = normalize(mat3(u_modelView) * turnInstance(ownNormal));
+        vec3 normal = normalize(u_normalMatrix * turnInstance(ownNormal));
         #if THEMATIC
           v_thematicPoint = eyePosition;
           v_thematicValue = getThematicValue(eyePosition, normal);
@@ -608,7 +608,7 @@ export const surface: DrawSnippet = {
           color.rgb = u_lighting == 0 ? color.rgb : front;
         #endif
       #else
-        vec3 normal = normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal)));
+        vec3 normal = normalize(u_normalMatrix * turnInstance(unfoldNormal(a_normal)));
       #endif
       settleCorner(normal, eyePosition);
       v_color = color.rgb;

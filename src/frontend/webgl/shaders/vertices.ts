@@ -24,6 +24,8 @@ export const view: DrawSnippet = {
   },
   drawUniforms: {
     u_modelView: ["mat4", (uniform, draw) => uniform.setMatrix4(getModelView(draw))],
+    /** Turns normals to eye coordinates, also where `u_modelView` stretches unevenly. */
+    u_normalMatrix: ["mat3", (uniform, draw) => uniform.setMatrix3(getNormalMatrix(getModelView(draw)))],
   },
   common: /* glsl */ `
     /* How near a point in eye coordinates is: 1 at the front of the view's volume, 0 at its rear. */
@@ -60,6 +62,26 @@ export function getModelView({ frame, command }: DrawParams): Float32Array {
   modelView[13] -= y * scale;
   modelView[14] -= z * scale;
   return modelView;
+}
+
+const normalMatrix = new Float32Array(9);
+
+/** Returns the inverse transpose of the matrix's turn and stretch, but for its size. It is good until the next call. */
+function getNormalMatrix(m: Float32Array): Float32Array {
+  for (let column = 0; column < 3; column++) {
+    const a = 4 * ((column + 1) % 3);
+    const b = 4 * ((column + 2) % 3);
+    for (let row = 0; row < 3; row++) {
+      const y = (row + 1) % 3;
+      const z = (row + 2) % 3;
+      normalMatrix[3 * column + row] = m[a + y] * m[b + z] - m[a + z] * m[b + y];
+    }
+  }
+  // These are the cofactors. They have the size of the stretch squared, and point inwards in a mirror.
+  const determinant = m[0] * normalMatrix[0] + m[1] * normalMatrix[1] + m[2] * normalMatrix[2];
+  const size = Math.cbrt(determinant) ** 2 * Math.sign(determinant);
+  if (size !== 0) for (let i = 0; i < 9; i++) normalMatrix[i] /= size;
+  return normalMatrix;
 }
 
 /** Reads vertices from their table, see `VertexLookup`. */
@@ -214,9 +236,10 @@ export const instances: DrawSnippet = {
 
       vec3 turnInstance(vec3 normal) {
         mat3 rows = mat3(a_instanceMatrixRow0.xyz, a_instanceMatrixRow1.xyz, a_instanceMatrixRow2.xyz);
-        /* The cofactors keep normals upright under uneven scales. */
-        return vec3(dot(cross(rows[1], rows[2]), normal), dot(cross(rows[2], rows[0]), normal),
-          dot(cross(rows[0], rows[1]), normal));
+        /* The cofactors keep normals upright under uneven scales, but turn them inwards in a mirror. */
+        vec3 first = cross(rows[1], rows[2]);
+        vec3 turned = vec3(dot(first, normal), dot(cross(rows[2], rows[0]), normal), dot(cross(rows[0], rows[1]), normal));
+        return dot(rows[0], first) < 0.0 ? -turned : turned;
       }
 
       uint getFeatureIndex(ivec2 at) { return u_instanceFlags.x == 1 ? a_featureId : readFeatureIndex(at); }
