@@ -56,6 +56,23 @@ interface Children {
   readonly children: ReactNode;
 }
 
+const day = createRecord("shortdate", new Date("2026-12-18"));
+
+/** A day that is edited once it is clicked. */
+function ClickableDay({ editorSystem }: { readonly editorSystem: EditorSystem }) {
+  const [isEdited, setEdited] = useState(false);
+  const end = () => setEdited(false);
+  if (isEdited)
+    return (
+      <PropertyRecordEditor setFocus propertyRecord={day} editorSystem={editorSystem} onCommit={end} onCancel={end} />
+    );
+  return (
+    <button type="button" onClick={() => setEdited(true)}>
+      18 December
+    </button>
+  );
+}
+
 describe.each(systems)("editors, %s", (system) => {
   test.each<[typed: string, record: PropertyRecord, kept: RawValue | undefined]>([
     ["0", createRecord("double"), 0],
@@ -114,6 +131,12 @@ describe.each(systems)("editors, %s", (system) => {
     const reports = await edit(createRecord(type, new Date("2026-12-18")), system);
     await userEvent.click(page.getByText("24"));
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: new Date("2026-12-24") }]));
+  });
+
+  test("a double click that begins the edit leaves the calendar open", async () => {
+    await render(<ClickableDay editorSystem={system} />);
+    await page.getByRole("button").dblClick();
+    await expect.element(page.getByText("24")).toBeVisible();
   });
 
   test("begins in the window of its panel", async () => {
