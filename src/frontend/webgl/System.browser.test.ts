@@ -1311,16 +1311,32 @@ describe("System", () => {
     expect(plain).not.toEqual(white);
   });
 
-  test("shows each piece of glass between two cuts, whichever sides of the others these take away", () => {
+  test.each([
+    ["one box", [[5, 12]]],
+    [
+      "joined boxes",
+      [
+        [5, 9],
+        [9, 12],
+      ],
+    ],
+    [
+      "boxes apart from each other",
+      [
+        [3, 7],
+        [10, 14],
+      ],
+    ],
+  ])("shows each piece of glass that a clip leaves, whichever sides of the others it takes away: %s", (_, boxes) => {
     using scene = createScene();
     const random = seededRandom(5);
-    const planes = [
-      { inwardNormalRef: { x: 0, y: 1, z: 0 }, distance: 5 },
-      { inwardNormalRef: { x: 0, y: -1, z: 0 }, distance: -12 },
-    ];
-    scene.changePlan({
-      clip: { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets: [{ planes }] }) }] },
-    });
+    const convexSets = boxes.map(([front, rear]) => ({
+      planes: [
+        { inwardNormalRef: { x: 0, y: 1, z: 0 }, distance: front },
+        { inwardNormalRef: { x: 0, y: -1, z: 0 }, distance: -rear },
+      ],
+    }));
+    scene.changePlan({ clip: { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets }) }] } });
     for (let i = 0; i < 20; i++) {
       const bodies = Array.from({ length: 3 }, () => {
         const start = random.between(0, 17);

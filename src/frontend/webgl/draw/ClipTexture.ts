@@ -10,13 +10,10 @@ export class ClipTexture implements IDisposable {
   readonly numRows: number;
   readonly texture: DataTexture;
   private readonly rows: Float32Array;
-  private readonly isRearKept: boolean;
   private camera?: Camera;
 
-  /** @param isRearKept see `ClipVolume.writeRows` */
-  constructor(context: GlContext, clips: readonly ClipVolume[], isRearKept: boolean) {
+  constructor(context: GlContext, clips: readonly ClipVolume[]) {
     this.clips = clips;
-    this.isRearKept = isRearKept;
     this.numRows = clips.reduce((sum, clip) => sum + clip.numRows, 0);
     this.rows = new Float32Array(this.numRows * 4);
     this.texture = new DataTexture(context, 1, this.numRows, this.rows, texelFormats.rgba32f);
@@ -27,7 +24,7 @@ export class ClipTexture implements IDisposable {
     if (this.camera === camera) return;
     this.camera = camera;
     let at = 0;
-    for (const clip of this.clips) at = clip.writeRows(camera, this.rows, at, this.isRearKept);
+    for (const clip of this.clips) at = clip.writeRows(camera, this.rows, at);
     this.texture.invalidate();
   }
 

@@ -49,13 +49,8 @@ export class ClipVolume implements RenderClipVolume {
 
   dispose(): void {}
 
-  /**
-   * Writes the planes in eye coordinates. Returns where the next clip begins.
-   * @param isRearKept whether to cut away only what lies before what the clip keeps, as far as that is convex
-   */
-  writeRows(camera: Camera, rows: Float32Array, at: number, isRearKept: boolean): number {
-    const { worldToEye } = camera;
-    const isOnKeptSide = findKeptSide(camera);
+  /** Writes the planes in eye coordinates. Returns where the next clip begins. */
+  writeRows({ worldToEye }: Camera, rows: Float32Array, at: number): number {
     const normal = Vector3d.createZero();
     for (const union of this.unions) {
       union.forEach((planes, i) => {
@@ -66,8 +61,7 @@ export class ClipVolume implements RenderClipVolume {
           rows[at++] = normal.y;
           rows[at++] = normal.z;
           // n·p ≥ d in the world is n'·p' ≥ d + n'·t in eye coordinates, as p' = R p + t.
-          const isIgnored = isRearKept && union.length === 1 && isOnKeptSide(plane);
-          rows[at++] = isIgnored ? -endless : plane.distance + normal.dotProduct(worldToEye.origin);
+          rows[at++] = plane.distance + normal.dotProduct(worldToEye.origin);
         }
         // The separators have no normal: 1 between the sets of a union, 0 after its last one.
         rows[at++] = 0;

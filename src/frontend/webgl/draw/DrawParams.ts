@@ -70,8 +70,10 @@ export interface FrameParams {
   /** How far behind their place the surfaces are there, see `LinesOfScene`. */
   readonly surfaceOffset?: readonly [slope: number, steps: number];
   /**
-   * How many translucent bodies each pixel looks into through a cut: their backs less their fronts behind it. Only there,
-   * backs are drawn. Otherwise whole glass would be denser beside a cut.
+   * Whether each pixel looks into translucent bodies through a cut. Only there, backs are drawn: otherwise whole glass would be
+   * denser beside a cut. Red: the backs that the clip keeps less such fronts. Green: the same, with what lies behind each
+   * convex set of the clip. Blue: the backs that are cut away. While there are none, red counts the opened bodies. Else other
+   * bodies, whose fronts alone are kept, may cancel these out, and green counts.
    */
   readonly openings?: TextureHandle;
   /** Whether bodies are being counted: their backs up, their fronts down. */

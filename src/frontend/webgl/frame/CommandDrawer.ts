@@ -48,8 +48,6 @@ export class CommandDrawer implements IDisposable {
   private volumeMap: VolumeMap | undefined;
   private readonly clippedCommands = new WeakMap<DrawCommand, ClippedPart>();
   private readonly clipTextures = new Map<readonly ClipVolume[], ClipTexture>();
-  /** The same for counting openings: what lies behind the last cut counts, too, see `FrameParams.openings`. */
-  private readonly openingClips = new Map<readonly ClipVolume[], ClipTexture>();
 
   constructor(context: GlContext, techniques: Techniques, target: BatchTarget) {
     this.context = context;
@@ -127,7 +125,8 @@ export class CommandDrawer implements IDisposable {
           : "some";
       this.clippedCommands.set(command, part);
     }
-    if (output === ProgramOutput.Openings && part === "all") return "some";
+    // Each surface counts as often as there are sets of the clip before or around it.
+    if (output === ProgramOutput.Openings) return "some";
     // Both sides may be coloured.
     const { insideColor, outsideColor } = plan.clipStyle;
     const isColored = !branch.isClipStyleDisabled && (part === "all" ? outsideColor : insideColor) !== undefined;
@@ -215,10 +214,8 @@ export class CommandDrawer implements IDisposable {
 
   /** Forgets the clips of earlier scenes. */
   releaseClips(): void {
-    for (const textures of [this.clipTextures, this.openingClips]) {
-      for (const texture of textures.values()) texture.dispose();
-      textures.clear();
-    }
+    for (const texture of this.clipTextures.values()) texture.dispose();
+    this.clipTextures.clear();
   }
 
   get clipBytesUsed(): number {
@@ -263,12 +260,10 @@ export class CommandDrawer implements IDisposable {
 
   private getClip({ branch }: DrawCommand, frame: FrameParams): ClipTexture {
     const { clips } = branch;
-    const isOpening = frame.output === ProgramOutput.Openings;
-    const textures = isOpening ? this.openingClips : this.clipTextures;
-    let texture = textures.get(clips);
+    let texture = this.clipTextures.get(clips);
     if (!texture) {
-      texture = new ClipTexture(this.context, clips, isOpening);
-      textures.set(clips, texture);
+      texture = new ClipTexture(this.context, clips);
+      this.clipTextures.set(clips, texture);
     }
     texture.update(frame.camera);
     return texture;

@@ -168,9 +168,9 @@ export class SceneBuffers implements IDisposable {
   }
 
   get openingsTexture(): AttachmentTexture {
-    const { rgba8, r16f } = texelFormats;
+    const { rgba8, rgba16f } = texelFormats;
     const isFloat = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
-    return this.getTexture("openings", isFloat ? r16f : rgba8);
+    return this.getTexture("openings", isFloat ? rgba16f : rgba8);
   }
 
   get openings(): FrameBuffer {

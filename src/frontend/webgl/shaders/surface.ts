@@ -805,12 +805,14 @@ export const surface: DrawSnippet = {
         color = classify(color, v_eyePosition);
         if (color.a <= 0.0) discard;
       #endif
-      #if CLIP
+      #if CLIP && OUTPUT != 6
         color = clipColor(color, v_eyePosition);
         if (color.a <= 0.0) discard;
       #endif
       #if OPENED
-        if (!gl_FrontFacing && texelFetch(u_openings, ivec2(gl_FragCoord.xy), 0).r < 0.5) discard;
+        vec3 openings = texelFetch(u_openings, ivec2(gl_FragCoord.xy), 0).rgb;
+        bool isOpen = openings.r > 0.5 || min(openings.g, openings.b) > 0.5;
+        if (!gl_FrontFacing && !isOpen) discard;
       #endif
       writeOutputs(color, 2u);
     }

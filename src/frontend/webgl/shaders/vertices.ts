@@ -427,6 +427,30 @@ export const clips: DrawSnippet = {
         return inAll;
       }
 
+      #if OUTPUT == 6
+        /* Returns how many sets of a union hold a point or have it behind them, multiplied over all unions. */
+        float countClipSets(vec3 eyePosition) {
+          float inAll = 1.0;
+          float inUnion = 0.0;
+          float inSet = 1.0;
+          for (int i = 0; i < u_numClipRows; i++) {
+            vec4 row = texelFetch(u_clips, ivec2(0, i), 0);
+            if (row.xyz != vec3(0.0)) {
+              /* Planes that keep the viewer cut away only what lies behind. */
+              bool keepsViewer = u_frustum.z > 0.0 ? row.w <= 0.0 : row.z > -1e-6;
+              inSet = !keepsViewer && dot(row.xyz, eyePosition) < row.w ? 0.0 : inSet;
+              continue;
+            }
+            inUnion += inSet;
+            inSet = 1.0;
+            if (row.w > 0.0) continue;
+            inAll *= inUnion;
+            inUnion = 0.0;
+          }
+          return inAll;
+        }
+      #endif
+
       /* Returns the colour with what the clip does to it; without alpha where nothing is left. */
       vec4 clipColor(vec4 color, vec3 eyePosition) {
         float inside = getClipDistance(eyePosition);
@@ -568,7 +592,14 @@ export const outputs: DrawSnippet = {
       }
     #elif OUTPUT == 6
       out vec4 fragCount;
-      void writeOutputs(vec4 color, uint kind) { fragCount = vec4(gl_FrontFacing ? -1.0 : 1.0); }
+      void writeOutputs(vec4 color, uint kind) {
+        float count = gl_FrontFacing ? -1.0 : 1.0;
+        fragCount = vec4(count, count, 0.0, 0.0);
+        #if CLIP
+          float isKept = getClipDistance(v_eyePosition) < 0.0 ? 0.0 : 1.0;
+          fragCount = vec4(count * isKept, count * countClipSets(v_eyePosition), max(count, 0.0) * (1.0 - isKept), 0.0);
+        #endif
+      }
     #else
       void writeOutputs(vec4 color, uint kind) {}
     #endif`,
