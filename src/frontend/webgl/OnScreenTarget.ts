@@ -5,6 +5,7 @@ import type { Scene } from "#frontend/render/Scene.ts";
 import { drawPart } from "#frontend/services/drawPart.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { SceneCompositor } from "./frame/SceneCompositor.ts";
+import { hasEdges } from "./frame/surfaceOrder.ts";
 import { waitUntilDrawn } from "./gl/waitUntilDrawn.ts";
 import { findGraphic } from "./graphics/Graphic.ts";
 import type { RenderCommands } from "./graphics/RenderCommands.ts";
@@ -144,12 +145,15 @@ export class OnScreenTarget extends Target {
   }
 
   /** Whether the scene is drawn in haste. Without a graphics card it is, and drawn again once the view is at rest. */
-  protected override isHasty({ hasImages }: RenderCommands): boolean {
+  protected override isHasty(scene: RenderCommands): boolean {
     const { frustum, viewFlags } = this.plan;
     const isMoving = this.drawnFrustum?.isSame(frustum) === false;
     this.drawnFrustum = frustum;
     const mayBeBetter =
-      this.antialiasSamples > 1 || viewFlags.ambientOcclusion || viewFlags.shadows || (hasImages && isMoving);
+      this.antialiasSamples > 1 ||
+      viewFlags.ambientOcclusion ||
+      viewFlags.shadows ||
+      (isMoving && (scene.hasImages || hasEdges(scene)));
     this.isSceneHasty = mayBeBetter && this.system.isSoftware && !this.isAtRest;
     this.isAtRest = false;
     this.isSceneNew = true;

@@ -948,6 +948,30 @@ describe("System", () => {
     expect(countPixels(1.99)).toBe(0);
   });
 
+  test("draws the edges before a thin plate that is seen at a flat angle without gaps, and none of those behind it", () => {
+    using scene = createScene();
+    scene.changeFlags({ visibleEdges: true });
+    const turn = Matrix3d.createRotationAroundAxisIndex(2, Angle.createDegrees(65));
+    const transform = Transform.createFixedPointAndMatrix(Point3d.create(5, 4, 0), turn);
+    const findBlue = (low: TestBox["low"], high: TestBox["high"]) => {
+      const params = createMeshParams(createBoxMesh([box("0x22", low, high)]), 2048);
+      const edges = params?.edges && { ...params.edges, color: ColorDef.blue };
+      const mesh = params && scene.system.createMesh({ ...params, edges });
+      if (!mesh) throw new Error("The box makes no mesh");
+      const branch = new GraphicBranch(true);
+      branch.add(scene.createBoxes([box("0x21", [-5, 4, -2], [15, 4.02, 10])]));
+      branch.add(scene.createBatch(mesh, ["0x22"]));
+      scene.show(scene.system.createGraphicBranch(branch, transform));
+      return Array.from({ length: 60 }, (_, i) => {
+        const seen = transform.multiplyXYZ(low[0], 4, 1 + 0.1 * i);
+        const [column, row] = [Math.floor(10 * seen.x), Math.floor(80 - 10 * seen.z)];
+        return [-1, 0, 1].some((near) => String(scene.getColor(column + near, row)) === String(blue));
+      }).filter(Boolean).length;
+    };
+    expect(findBlue([3.03, 3.999, 0.5], [7, 4, 7.5])).toBe(60);
+    expect(findBlue([3.03, 4.02, 0.5], [7, 5, 7.5])).toBe(0);
+  });
+
   test("draws edges where they belong, hidden ones only when asked for", () => {
     using scene = createScene();
     const boxes = [

@@ -69,6 +69,8 @@ export interface FrameParams {
   readonly depthPlace?: readonly [x: number, y: number];
   /** How far behind their place the surfaces are there, see `LinesOfScene`. */
   readonly surfaceOffset?: readonly [slope: number, steps: number];
+  /** Whether surfaces give way to edges, see `areEdgesHeld`. */
+  readonly areEdgesFree?: boolean;
   /**
    * Whether each pixel looks into translucent bodies through a cut. Only there, backs are drawn: otherwise whole glass would be
    * denser beside a cut. Red: the backs that the clip keeps less such fronts. Green: the same, with what lies behind each

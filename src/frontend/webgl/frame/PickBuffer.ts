@@ -22,7 +22,7 @@ import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/Rende
 import type { ClassifierFeatures } from "./ClassifierFeatures.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import { type BaseFrame, getPauseBeforeRelease } from "./SceneCompositor.ts";
-import { areLinesHeld, drawInPlaneOrder, drawOnSurfaces, findLines, hasLinesOnSurfaces } from "./surfaceOrder.ts";
+import { areLinesHeld, drawInPlaneOrder, drawOnSurfaces, hasLinesOnSurfaces } from "./surfaceOrder.ts";
 
 /** A rectangle in device pixels, `y` downwards; `right` and `bottom` lie outside. */
 export interface PixelRect {
@@ -247,10 +247,9 @@ export class PickBuffer implements IDisposable {
     drawInPlaneOrder(this.context, scene.getCommands(RenderPass.Opaque), frame, isGivingWay, draw);
     draw(scene.getCommands(RenderPass.Translucent));
     draw(scene.getCommands(RenderPass.PointCloud));
-    const { lines, edges, surfaceOffset } = findLines(this.context, scene, frame);
-    const isHeld = lines.length > 0 && areLinesHeld(this.context, frame);
-    draw(lines, isHeld ? { ...frame, sceneDepth: this.copySurfaceDepth(), surfaceOffset } : frame);
-    draw(edges);
+    const held = scene.getCommands(RenderPass.Linear);
+    const isHeld = held.length > 0 && areLinesHeld(this.context, frame);
+    draw(held, isHeld ? { ...frame, sceneDepth: this.copySurfaceDepth() } : frame);
     drawOnSurfaces(this.context, () => draw(decorations.getCommands(RenderPass.WorldDecoration).filter(isPickable)));
     gl.disable(gl.DEPTH_TEST);
     draw(decorations.getCommands(RenderPass.WorldOverlay).filter(isPickable));

@@ -22,6 +22,7 @@ import type { ScreenPrograms } from "./ScreenPrograms.ts";
 import { ShadowMap, shadowMapSize } from "./ShadowMap.ts";
 import { createSunVolumes, createWholeSunVolume, type SunVolume } from "./sunVolumes.ts";
 import {
+  areEdgesHeld,
   areLinesHeld,
   drawInPlaneOrder,
   drawOnSurfaces,
@@ -93,7 +94,7 @@ export class SceneCompositor implements IDisposable {
   drawScene(commands: RenderCommands, base: BaseFrame, samples: number, isHasty: boolean): void {
     const { gl, capabilities } = this.context;
     const { is3d, viewFlags } = base.plan;
-    const frame = this.toFrame(base, ProgramOutput.Color);
+    const frame = { ...this.toFrame(base, ProgramOutput.Color), areEdgesFree: isHasty || samples > 1 };
     // Where the processor draws, a frame of textured walls takes a fifth longer with sharp ones.
     this.context.imageQuality = !capabilities.isSoftware || samples > 1 ? "sharp" : isHasty ? "rough" : "smooth";
     this.drawer.updateClassifiers(commands, frame);
@@ -275,73 +276,66 @@ export class SceneCompositor implements IDisposable {
     );
   }
 
-  private drawLines(commands: RenderCommands, frame: FrameParams, target: FrameBuffer): void {
-    const { lines, heldEdges, edges, surfaceOffset } = findLines(this.context, commands, frame);
-    const meshLines = [RenderPass.Wiremesh, RenderPass.HiddenEdge];
-    const hasOthers = edges.length > 0 || meshLines.some((pass) => commands.hasCommands(pass));
-    const isHeld = lines.length + heldEdges.length > 0 && areLinesHeld(this.context, frame);
-    this.setBlending(true);
-    this.setDepth("write");
-    if (isHeld) this.drawHeldLines(lines, heldEdges, { ...frame, surfaceOffset }, target);
-    else this.drawer.draw(lines, frame);
-    if (!hasOthers) return;
-    this.joinLineDepths();
-    this.beginEdges(target, frame);
-    this.setBlending(true);
-    // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
-    this.setDepth("test");
-    this.drawer.draw(edges, frame);
-    this.drawer.draw(commands.getCommands(RenderPass.Wiremesh), frame);
-    if (!commands.hasCommands(RenderPass.HiddenEdge)) return;
-    this.setDepth("behind");
-    this.drawer.draw(commands.getCommands(RenderPass.HiddenEdge), { ...frame, isHiddenEdges: true });
-  }
-
-  /** Draws lines that read the depths of the surfaces, which can't be drawn into meanwhile. */
-  private drawHeldLines(
-    lines: readonly DrawCommand[],
-    edges: readonly DrawCommand[],
-    base: FrameParams,
-    target: FrameBuffer,
-  ): void {
+  private drawLines(commands: RenderCommands, base: FrameParams, target: FrameBuffer): void {
     const { gl } = this.context;
-    const isSingle = target === this.buffers.scene;
-    const frame = isSingle
-      ? { ...base, sceneDepth: this.buffers.sceneDepth }
-      : { ...base, sceneDepth: this.buffers.secondDepth, depthPlace: target.depthPlace };
-    if (isSingle) {
+    const { lines, heldEdges, edges, surfaceOffset } = findLines(this.context, commands, base);
+    const hidden = commands.getCommands(RenderPass.HiddenEdge);
+    const heldHidden = areEdgesHeld(this.context, base) ? hidden : [];
+    const isHeld = areLinesHeld(this.context, base) && lines.length + heldEdges.length + heldHidden.length > 0;
+    const frame = isHeld ? this.holdLines({ ...base, surfaceOffset }, target) : base;
+    // Held lines read the depths of surfaces, which can't be drawn into meanwhile.
+    this.areLinesApart = isHeld && target === this.buffers.scene && lines.length > 0;
+    if (this.areLinesApart) {
       // To copy all depths would take longer than to draw the lines, where the processor draws.
       this.buffers.lines.bind();
       gl.clear(gl.DEPTH_BUFFER_BIT);
-      this.areLinesApart = true;
-    } else {
-      target.blitTo(this.buffers.surfaces, gl.DEPTH_BUFFER_BIT);
-      target.bind();
     }
+    this.setBlending(true);
+    this.setDepth("write");
     this.drawer.draw(lines, frame);
-    if (edges.length === 0) return;
-    this.beginEdges(target, frame);
-    if (isSingle) (this.areEdgesApart ? this.buffers.edgedLines : this.buffers.lines).bind();
-    this.drawer.draw(edges, frame);
+    // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
+    if (heldEdges.length + heldHidden.length > 0) {
+      this.beginEdges(target, base, true);
+      this.setDepth(target === this.buffers.scene && !this.areLinesApart ? "ignore" : "test");
+      this.drawer.draw(heldEdges, frame);
+      this.setDepth("ignore");
+      this.drawer.draw(heldHidden, { ...frame, isHiddenEdges: true });
+    }
+    if (edges.length + hidden.length === heldHidden.length) return;
+    this.joinLineDepths();
+    this.beginEdges(target, base, false);
+    this.setBlending(true);
+    this.setDepth("test");
+    this.drawer.draw(edges, base);
+    this.setDepth("behind");
+    if (heldHidden.length === 0) this.drawer.draw(hidden, { ...base, isHiddenEdges: true });
+  }
+
+  /** Returns the frame for lines that go by the depths of the surfaces, which are drawn by then. */
+  private holdLines(frame: FrameParams, target: FrameBuffer): FrameParams {
+    if (target === this.buffers.scene) return { ...frame, sceneDepth: this.buffers.sceneDepth };
+    target.blitTo(this.buffers.surfaces, this.context.gl.DEPTH_BUFFER_BIT);
+    target.bind();
+    return { ...frame, sceneDepth: this.buffers.secondDepth, depthPlace: this.depthPlace };
   }
 
   /**
    * Draws into a copy of the scene's picture from then on, which `mixEdges` takes. On coloured surfaces little bodies have no
    * edges, so that these never cover most of it: there they are drawn at once.
    */
-  private beginEdges(target: FrameBuffer, { plan }: FrameParams): void {
+  private beginEdges(target: FrameBuffer, { plan }: FrameParams, areHeld: boolean): void {
     const { renderMode } = plan.viewFlags;
+    const isSingle = target === this.buffers.scene;
     if (renderMode === RenderMode.SmoothShade || renderMode === RenderMode.SolidFill) {
-      target.bind();
+      (isSingle && areHeld ? this.buffers.lines : target).bind();
       return;
     }
-    const isSingle = target === this.buffers.scene;
     if (!this.areEdgesApart) {
       if (isSingle) this.buffers.scene.copyColorTo(this.buffers.edgedColor);
       else target.blitTo(this.buffers.scene, this.context.gl.COLOR_BUFFER_BIT);
       this.areEdgesApart = true;
     }
-    (isSingle ? this.buffers.edgedWithDepth : target).bind();
+    (!isSingle ? target : areHeld ? this.buffers.edgedLines : this.buffers.edgedWithDepth).bind();
   }
 
   /** Puts edges into the scene's picture. Where they would cover most of it, they are paler. */

@@ -100,14 +100,24 @@ export function areLinesHeld({ capabilities }: GlContext, { plan }: Pick<FramePa
 }
 
 /**
+ * Whether edges are held likewise. Otherwise surfaces give way to them: thin plates show the edges behind them, and edges on
+ * steep surfaces have gaps. In haste that is faster. Smooth edges have fewer gaps that way: only one of the samples of each
+ * pixel tells how deep the surface is.
+ */
+export function areEdgesHeld(context: GlContext, frame: Pick<FrameParams, "plan" | "areEdgesFree">): boolean {
+  return areLinesHeld(context, frame) && !frame.areEdgesFree;
+}
+
+/**
  * Whether lines are drawn that surfaces have to give way to. Without them, bodies that stand side by side would each show a
  * bit of the next one's side.
  */
 export function hasLinesOnSurfaces(context: GlContext, scene: RenderCommands, frame: FrameParams): boolean {
-  return !areLinesHeld(context, frame) || hasEdges(scene);
+  return !areLinesHeld(context, frame) || (!areEdgesHeld(context, frame) && hasEdges(scene));
 }
 
-function hasEdges(scene: RenderCommands): boolean {
+/** Whether edges are drawn that lie on surfaces. */
+export function hasEdges(scene: RenderCommands): boolean {
   return scene.hasCommands(RenderPass.Wiremesh) || scene.getCommands(RenderPass.Linear).some(isEdge);
 }
 
@@ -128,13 +138,16 @@ export interface LinesOfScene {
 /** Returns the lines of a scene in the order in which they are drawn. */
 export function findLines(context: GlContext, scene: RenderCommands, frame: FrameParams): LinesOfScene {
   const linear = scene.getCommands(RenderPass.Linear);
-  const areHeld = areLinesHeld(context, frame);
-  const isHeldEdge = (command: DrawCommand) => areHeld && isThinEdge(command);
+  const edges = [...linear.filter(isEdge), ...scene.getCommands(RenderPass.Wiremesh)];
+  const isHeld = (command: DrawCommand) =>
+    areEdgesHeld(context, frame) || (areLinesHeld(context, frame) && isThinEdge(command));
   return {
     lines: linear.filter((command) => !isEdge(command)),
-    heldEdges: linear.filter(isHeldEdge),
-    edges: linear.filter((command) => isEdge(command) && !isHeldEdge(command)),
-    surfaceOffset: hasEdges(scene) ? [edgeSlope, countOffsetSteps(frame.camera) / 2 ** 24] : [0, 0],
+    heldEdges: edges.filter(isHeld),
+    edges: edges.filter((command) => !isHeld(command)),
+    surfaceOffset: hasLinesOnSurfaces(context, scene, frame)
+      ? [edgeSlope, countOffsetSteps(frame.camera) / 2 ** 24]
+      : [0, 0],
   };
 }
 

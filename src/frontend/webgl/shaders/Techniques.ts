@@ -131,9 +131,10 @@ export class Techniques implements IDisposable {
     ["surface", ProgramOutput.Color, ProgramSwitch.Culled],
     ["surface", ProgramOutput.Color, 0],
     ["edge", ProgramOutput.Color, ProgramSwitch.Thin],
+    ["edge", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
     ["surface", ProgramOutput.Translucent, 0],
     ["surface", ProgramOutput.Pick, 0],
-    ["edge", ProgramOutput.Pick, ProgramSwitch.Thin],
+    ["edge", ProgramOutput.Pick, ProgramSwitch.Held | ProgramSwitch.Thin],
     ["surface", ProgramOutput.Emphasis, ProgramSwitch.Features],
     ["edge", ProgramOutput.Emphasis, ProgramSwitch.Features],
   ];

@@ -59,6 +59,15 @@ export function areLinesThin(draw: DrawParams): boolean {
   return getWeight(draw) * pixelRatio < 1.5 && getPattern(draw) === LinePixels.Solid;
 }
 
+/**
+ * Returns how far below a surface lines may lie to be seen, in parts of what its depth changes from one pixel to the next.
+ * Surfaces that are simplified may be a little too high for free lines. Bodies have some thickness: what lies on a surface
+ * has its edges above it, reinforcement below.
+ */
+function getSlack({ command }: DrawParams): number {
+  return command.primitive.geometry instanceof EdgeGeometry ? 0.03 : 0.15;
+}
+
 /** What lines, edges and points have in common: colour, width and pattern. */
 export const lineSymbology: DrawSnippet = {
   name: "lineSymbology",
@@ -69,6 +78,7 @@ export const lineSymbology: DrawSnippet = {
     u_depthPlace: ["vec2", (uniform, { depthPlace = [0, 0] }) => uniform.set2(...depthPlace)],
     /** How far behind their place surfaces are there, see `LinesOfScene`. */
     u_surfaceOffset: ["vec2", (uniform, { surfaceOffset = [0, 0] }) => uniform.set2(...surfaceOffset)],
+    u_isHiddenEdge: ["bool", (uniform, { isHiddenEdges }) => uniform.setInt(isHiddenEdges ? 1 : 0)],
   },
   drawUniforms: {
     u_lineWeight: ["float", (uniform, draw) => uniform.setFloat(Math.max(1, getWeight(draw)))],
@@ -96,6 +106,8 @@ export const lineSymbology: DrawSnippet = {
         else uniform.setFloat(0.6);
       },
     ],
+    /** See `getSlack`. */
+    u_slack: ["float", (uniform, draw) => uniform.setFloat(getSlack(draw))],
     /** `PixelGeometryType` */
     u_lineKind: [
       "uint",
@@ -235,15 +247,28 @@ export const lineSymbology: DrawSnippet = {
       bool isBelowSurface(vec2 toMiddle, float depth, float slack) {
         ivec2 pixel = ivec2(gl_FragCoord.xy);
         float here = readDepth(pixel);
-        vec2 slope = vec2(
-          getSlope(readDepth(pixel - ivec2(1, 0)), here, readDepth(pixel + ivec2(1, 0))),
-          getSlope(readDepth(pixel - ivec2(0, 1)), here, readDepth(pixel + ivec2(0, 1)))
-        );
-        here -= dot(slope, u_depthPlace);
-        float steepness = abs(slope.x) + abs(slope.y);
-        gl_FragDepth = max(depth, here + 0.5 * steepness);
-        here += u_surfaceOffset.x * max(abs(slope.x), abs(slope.y)) + u_surfaceOffset.y * here;
-        return depth < here + dot(slope, toMiddle) - slack * (steepness + 7e-4 * here);
+        vec2 before = vec2(readDepth(pixel - ivec2(1, 0)), readDepth(pixel - ivec2(0, 1)));
+        vec2 after = vec2(readDepth(pixel + ivec2(1, 0)), readDepth(pixel + ivec2(0, 1)));
+        vec2 slope = vec2(getSlope(before.x, here, after.x), getSlope(before.y, here, after.y));
+        /* Where two sides of a body meet, both count. One pixel before the background is no side. */
+        vec2 sides = min(min(abs(here - before), abs(after - here)), 4e-3 * here);
+        float steepness = dot(max(abs(slope), sides), vec2(1.0));
+        gl_FragDepth = max(depth, here - dot(slope, u_depthPlace) + 0.5 * steepness);
+        depth += slack * (steepness + 7e-4 * here);
+        depth -= u_surfaceOffset.x * max(abs(slope.x), abs(slope.y)) + u_surfaceOffset.y * here;
+        vec2 toLine = toMiddle - u_depthPlace;
+        if (depth >= here + dot(slope, toLine)) return false;
+
+        /*
+         * In a corner, such as that of a wall and the floor, the surface ends at the line: only the neighbours that lie away
+         * from the line tell how deep it is there, if the next ones agree.
+         */
+        vec2 next = vec2(toLine.x > 0.0 ? before.x : after.x, toLine.y > 0.0 ? before.y : after.y);
+        vec2 distances = abs(toLine);
+        if (depth < here + dot(here - next, distances)) return true;
+        ivec2 away = ivec2(toLine.x > 0.0 ? -2 : 2, toLine.y > 0.0 ? -2 : 2);
+        vec2 last = vec2(readDepth(pixel + ivec2(away.x, 0)), readDepth(pixel + ivec2(0, away.y)));
+        return dot(abs(here - 2.0 * next + last) - 0.1 * abs(here - next), distances) > 0.0;
       }
     #endif`,
 };
@@ -255,7 +280,10 @@ const lineFragment = /* glsl */ `
       #if HELD
         /* Not gl_FragCoord.z, which may be the depth of another point of the pixel where edges are smoothed. */
         vec3 middle = v_middle * gl_FragCoord.w;
-        if (isBelowSurface((middle.xy + 1.0) * 0.5 * u_viewport - gl_FragCoord.xy, middle.z, kSlack)) discard;
+        vec2 toMiddle = (middle.xy + 1.0) * 0.5 * u_viewport - gl_FragCoord.xy;
+        if (isBelowSurface(toMiddle, middle.z, u_slack) != u_isHiddenEdge) discard;
+        /* An edge isn't hidden by its own surfaces, wherever in the pixel these have their depths. */
+        if (getKind() != ${PixelGeometryType.Linear}u) gl_FragDepth *= 1.0005;
         if (readDepth(ivec2(gl_FragCoord.xy)) > 0.0) color.a *= v_opacity;
       #endif
       #if CLIP
@@ -430,8 +458,6 @@ export const edge: DrawSnippet = {
   fragment: /* glsl */ `
     flat in uint v_kind;
     uint getKind() { return v_kind; }
-    /* Bodies have some thickness: what lies on a surface has its edges above it, reinforcement below. */
-    const float kSlack = 0.03;
     #if !THIN
       in float v_distance;
       float getPatternDistance() { return v_distance * gl_FragCoord.w; }
@@ -553,8 +579,6 @@ export const polyline: DrawSnippet = {
     }`,
   fragment: /* glsl */ `
     uint getKind() { return u_lineKind; }
-    /* Surfaces that are simplified may be a little too high. */
-    const float kSlack = 0.15;
     #if !THIN
       /* In device pixels, times w; in units of the world for lines with distances. */
       in float v_distance;
@@ -600,7 +624,7 @@ export const pointString: DrawSnippet = {
     void main() {
       vec4 color = v_color;
       #if HELD
-        if (isBelowSurface(v_size * (vec2(0.5) - gl_PointCoord) * vec2(1.0, -1.0), gl_FragCoord.z, 0.15)) discard;
+        if (isBelowSurface(v_size * (vec2(0.5) - gl_PointCoord) * vec2(1.0, -1.0), gl_FragCoord.z, u_slack)) discard;
       #endif
       #if CLIP
         color = clipColor(color, v_eyePosition);
