@@ -98,6 +98,7 @@ export { runHubTask } from "./runHubTask.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
 export { guidFromBytes, guidFromName, idFromInteger, idToInteger } from "./sqlite/ids.ts";
+export { renameDbFile } from "./sqlite/renameDbFile.ts";
 export type { SqliteStatement, SqlValue } from "./sqlite/SqliteStatement.ts";
 export { CancelToken } from "./threads/CancelToken.ts";
 export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";

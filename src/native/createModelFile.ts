@@ -1,4 +1,4 @@
-import { existsSync, renameSync, rmSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
@@ -10,6 +10,7 @@ import { modelSchemas } from "#native/builtin/builtInSchemas.ts";
 import { importSchemas } from "#native/schema/importSchemas.ts";
 import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
 import { guidToBytes } from "#native/sqlite/ids.ts";
+import { renameDbFile } from "#native/sqlite/renameDbFile.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { coreTables } from "./qvf/coreTables.ts";
 import { FileIds } from "./qvf/FileIds.ts";
@@ -45,7 +46,7 @@ export function createModelFile(path: string, props: CreateModelFileProps): void
     ids.briefcaseId = BriefcaseIdValue.Unassigned;
     connection.save();
     connection.close();
-    renameSync(unfinished, path);
+    renameDbFile(unfinished, path);
   } catch (error) {
     connection.close();
     rmSync(unfinished, { force: true });

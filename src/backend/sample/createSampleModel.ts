@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
@@ -16,6 +16,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { renameDbFile } from "#native/VarnixNative.ts";
 import type { BuildingPart } from "./building/BuildingPart.ts";
 import { layOutBuilding } from "./building/layOutBuilding.ts";
 import { insertDrawings } from "./drawings/insertDrawings.ts";
@@ -79,7 +80,7 @@ export function createSampleModel(path: string): void {
     } finally {
       db.close();
     }
-    renameSync(unfinished, path);
+    renameDbFile(unfinished, path);
   } catch (error) {
     rmSync(unfinished, { force: true });
     throw error;

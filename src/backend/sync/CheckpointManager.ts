@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync, rmSync, utimesSync } from "node:fs";
+import { existsSync, mkdirSync, rmSync, utimesSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
@@ -14,7 +14,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts";
+import { type NativeCloudContainer, renameDbFile, VarnixNative } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { bringToChangeset } from "./bringToChangeset.ts";
 import { getHub } from "./getHub.ts";
@@ -233,7 +233,7 @@ async function download(request: DownloadRequest): Promise<void> {
       deleteDbFile(unfinished);
       return fetch();
     });
-    renameSync(unfinished, localFile);
+    renameDbFile(unfinished, localFile);
     const seconds = ((performance.now() - start) / 1000).toFixed(1);
     logInfo(category, `Downloaded V2 checkpoint with id [${changeset.id}] (${seconds} seconds)`);
     const found = { varnixId, changesetId: downloaded.id, daxelId: checkpoint.daxelId };

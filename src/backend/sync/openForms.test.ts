@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
@@ -65,6 +65,20 @@ describe("BriefcaseDb", () => {
 });
 
 describe("StandaloneDb", () => {
+  test("has nothing of a deleted file of its name, whose writer was killed", () => {
+    VarnixNative.createModelFile(path, { rootSubject });
+    const killed = StandaloneDb.openFile(path);
+    killed.nativeDb.properties.save(property, "old");
+    killed.saveChanges();
+    const log = readFileSync(`${path}-wal`);
+    killed.close();
+    rmSync(path);
+    writeFileSync(`${path}-wal`, log);
+    const db = StandaloneDb.createEmpty(path, { rootSubject });
+    expect(db.queryFilePropertyString(property)).toBeUndefined();
+    db.close();
+  });
+
   test("belongs to no project", () => {
     const daxelId = Guid.createValue();
     VarnixNative.createModelFile(path, { rootSubject, daxelId });
