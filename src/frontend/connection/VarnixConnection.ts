@@ -28,6 +28,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
+import type { BriefcaseConnection } from "./BriefcaseConnection.ts";
 import { ConnectionCategories } from "./ConnectionCategories.ts";
 import { ConnectionCodeSpecs } from "./ConnectionCodeSpecs.ts";
 import { ConnectionElements } from "./ConnectionElements.ts";
@@ -153,8 +154,8 @@ export class VarnixConnection extends Varnix {
     return false;
   }
 
-  /** Whether this is a `BriefcaseConnection`, which can be edited and kept in step with others. */
-  isBriefcaseConnection(): boolean {
+  /** Whether the model can be edited and kept in step with others. */
+  isBriefcaseConnection(): this is BriefcaseConnection {
     return false;
   }
 

@@ -1,4 +1,3 @@
-import type { BriefcaseConnection } from "./BriefcaseConnection.ts";
 import type { BriefcaseTxns } from "./BriefcaseTxns.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
@@ -7,5 +6,5 @@ type GeometryListener = Parameters<BriefcaseTxns["onModelGeometryChanged"]["addL
 /** Calls a listener when geometry of a model has changed, if it can change. Returns what ends that. */
 export function followGeometry(varnix: VarnixConnection, listener: GeometryListener): () => void {
   if (!varnix.isBriefcaseConnection()) return () => {};
-  return (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener(listener);
+  return varnix.txns.onModelGeometryChanged.addListener(listener);
 }

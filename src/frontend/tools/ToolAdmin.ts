@@ -2,7 +2,6 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
@@ -119,7 +118,7 @@ export class ToolAdmin {
       viewManager.onSelectedViewportChanged.addListener(({ previous, current }) => this.tools.followSelectedView(previous, current)),
       VarnixConnection.onOpen.addListener((varnix) => {
         if (!varnix.isBriefcaseConnection() || varnix.isReadonly) return;
-        (varnix as BriefcaseConnection).txns.onAfterUndoRedo.addListener(() => {
+        varnix.txns.onAfterUndoRedo.addListener(() => {
           this.restartPrimitiveTool().catch(ToolAdmin.exceptionHandler);
         });
       }),

@@ -35,7 +35,7 @@ export async function changeTxns(
   if (!varnix || varnix.isReadonly || !varnix.isBriefcaseConnection()) return withoutModel;
   if (!(await toolAdmin.finishEditCommandForTxnOperation())) return false;
   try {
-    await change(varnix as BriefcaseConnection);
+    await change(varnix);
     return true;
   } catch (error) {
     if (VarnixError.isError(error, ChangeSetStatus.DownloadCancelled)) return false;

@@ -1,4 +1,3 @@
-import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { activeModel } from "#ui/stage/state/activeModel.ts";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
@@ -22,7 +21,7 @@ export function followTxns(): () => void {
 
 function listen(connection: VarnixConnection | undefined, listener: () => void): () => void {
   if (!connection?.isBriefcaseConnection()) return () => {};
-  const { onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed } = (connection as BriefcaseConnection).txns;
+  const { onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed } = connection.txns;
   const removals = [onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed].map((event) =>
     event.addListener(listener),
   );
