@@ -20,6 +20,7 @@ import {
   toPoints,
   ViewState,
 } from "./ViewState.ts";
+import type { ViewState3d } from "./ViewState3d.ts";
 import { ViewStatus } from "./ViewStatus.ts";
 import { computeVolume, fitBox, fitCamera, minimumFrontDistance, type ViewVolume } from "./ViewVolume.ts";
 
@@ -71,7 +72,7 @@ export abstract class CameraViewState extends ViewState {
     if (this._cameraOn) this.centerEyePoint();
   }
 
-  override is3d(): boolean {
+  override is3d(): this is ViewState3d {
     return true;
   }
 

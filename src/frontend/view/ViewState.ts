@@ -33,9 +33,11 @@ import { AuxCoordSystemState } from "./AuxCoordSystemState.ts";
 import type { DisplayStyleState } from "./DisplayStyleState.ts";
 import type { MarginPercent } from "./MarginPercent.ts";
 import type { MapLayerInfoFromTileTree, MapTreeReference } from "./mapServices.ts";
+import type { SpatialViewState } from "./SpatialViewState.ts";
 import type { CategorySelectorState } from "./selectors.ts";
 import { GridOrientationType, type ViewDetails } from "./ViewDetails.ts";
 import type { ViewPose } from "./ViewPose.ts";
+import type { ViewState3d } from "./ViewState3d.ts";
 import { ViewStatus } from "./ViewStatus.ts";
 import { computeFrustum, type ViewVolume } from "./ViewVolume.ts";
 
@@ -160,7 +162,7 @@ export abstract class ViewState extends ElementState {
 
   // What a class of views says of itself
 
-  abstract is3d(): boolean;
+  abstract is3d(): this is ViewState3d;
   abstract get details(): ViewDetails;
   abstract get defaultExtentLimits(): ExtentLimits;
   /** Calls back for each model that is shown and loaded. */
@@ -190,7 +192,7 @@ export abstract class ViewState extends ElementState {
     return !this.is3d();
   }
 
-  isSpatialView(): boolean {
+  isSpatialView(): this is SpatialViewState {
     return false;
   }
 

@@ -26,6 +26,7 @@ import {
   toPoints,
   ViewState,
 } from "./ViewState.ts";
+import type { ViewState3d } from "./ViewState3d.ts";
 import { ViewStatus } from "./ViewStatus.ts";
 import { computeVolume, fitBox, type ViewVolume } from "./ViewVolume.ts";
 
@@ -76,7 +77,7 @@ export abstract class ViewState2d extends ViewState {
     return { ...super.toProps(), ...(!this.modelExtents.isNull && { modelExtents: this.modelExtents.toJSON() }) };
   }
 
-  override is3d(): boolean {
+  override is3d(): this is ViewState3d {
     return false;
   }
 

@@ -11,7 +11,7 @@ import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { MarginPercent } from "#frontend/view/MarginPercent.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
-import type { GlobalLocation, ViewState3d } from "#frontend/view/ViewState3d.ts";
+import type { GlobalLocation } from "#frontend/view/ViewState3d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { animationTimes } from "./Animator.ts";
@@ -145,8 +145,7 @@ export class ScreenViewport extends Viewport {
   override synchWithView(options: ViewChangeOptions = {}): void {
     const { view } = this;
     const { globalAlignment } = options;
-    if (view.is3d() && globalAlignment)
-      (view as ViewState3d).alignToGlobe(globalAlignment.target, globalAlignment.transition);
+    if (view.is3d() && globalAlignment) view.alignToGlobe(globalAlignment.target, globalAlignment.transition);
     const begin = options.animateFrustumChange ? this.getFrustum(CoordSystem.World, false) : undefined;
     super.synchWithView(options);
     if (options.noSaveInUndo) this.isOnTheMove = true;

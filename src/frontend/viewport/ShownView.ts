@@ -1,7 +1,6 @@
 import type { QoEvent } from "#core/events/QoEvent.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
-import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { ViewStatus } from "#frontend/view/ViewStatus.ts";
 import { noteViewChanges } from "./noteViewChanges.ts";
@@ -144,7 +143,7 @@ export class ShownView {
       viewport.invalidateScene();
     });
     if (view.isSpatialView())
-      follow((view as SpatialViewState).onViewedModelsChanged, () => {
+      follow(view.onViewedModelsChanged, () => {
         changes.setViewedModels();
         viewport.invalidateController();
       });

@@ -46,7 +46,7 @@ export class ViewportContents {
   changeModelDisplay(modelIds: Id64Arg, display: boolean): boolean {
     const { view } = this.viewport;
     if (!view.isSpatialView()) return false;
-    const { models } = (view as SpatialViewState).modelSelector;
+    const { models } = view.modelSelector;
     const ids = Id64.iterable(modelIds);
     return (display ? models.addAll(ids) : models.deleteAll(ids)) > 0;
   }
@@ -68,7 +68,7 @@ export class ViewportContents {
     const { view } = this.viewport;
     if (!view.isSpatialView()) return;
     const wanted = Id64.toIdSet(modelIds);
-    const { models } = (view as SpatialViewState).modelSelector;
+    const { models } = view.modelSelector;
     models.deleteAll([...models].filter((id) => !wanted.has(id)));
     await this.addViewedModels(wanted);
   }

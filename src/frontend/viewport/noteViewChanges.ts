@@ -1,5 +1,4 @@
 import { ModelMapLayerDrapeTarget, ModelMapLayerSettings } from "#common/display/MapLayerSettings.ts";
-import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { MutableChangeFlags } from "./ChangeFlags.ts";
 
@@ -16,7 +15,7 @@ export function noteViewChanges(changes: MutableChangeFlags, oldView: ViewState,
 
 function showSameModels(oldView: ViewState, newView: ViewState): boolean {
   if (oldView.isSpatialView() && newView.isSpatialView())
-    return (oldView as SpatialViewState).modelSelector.equalState((newView as SpatialViewState).modelSelector);
+    return oldView.modelSelector.equalState(newView.modelSelector);
   if (oldView.is3d() || newView.is3d()) return false;
   return oldView.hasSameCoordinates(newView);
 }

@@ -57,8 +57,8 @@ export function rangeToCartographicArea(
 
 /** The place below the eye; `undefined` when the model has no place on the earth. */
 export function eyeToCartographicOnGlobe(viewport: Viewport, preserveHeight = false): Cartographic | undefined {
-  if (!viewport.view.is3d()) return undefined;
-  const view = viewport.view as ViewState3d;
+  const { view } = viewport;
+  if (!view.is3d()) return undefined;
   const place = view.rootToCartographic(view.getEyeOrOrthographicViewPoint());
   if (place && !preserveHeight) place.height = 0;
   return place;
@@ -69,8 +69,8 @@ export async function eyeToCartographicOnGlobeFromGcs(
   viewport: Viewport,
   preserveHeight = false,
 ): Promise<Cartographic | undefined> {
-  if (!viewport.view.is3d()) return undefined;
-  const view = viewport.view as ViewState3d;
+  const { view } = viewport;
+  if (!view.is3d()) return undefined;
   const place = await view.rootToCartographicFromGcs(view.getEyeOrOrthographicViewPoint());
   if (place && !preserveHeight) place.height = 0;
   return place;
@@ -87,7 +87,7 @@ export function viewGlobalLocation(
   if (!viewport.view.is3d()) return 0;
   const begin = viewport.getFrustum(CoordSystem.World, false);
   const height = eyeHeight + (location?.center.height ?? 0);
-  const distance = (viewport.view as ViewState3d).lookAtGlobalLocation(height, pitchAngleRadians, location);
+  const distance = viewport.view.lookAtGlobalLocation(height, pitchAngleRadians, location);
   viewport.synchWithView();
   if (doAnimate && distance > 0) {
     const end = viewport.getFrustum(CoordSystem.World, false);

@@ -6,7 +6,7 @@ import { FlashMode, FlashSettings } from "#frontend/render/FlashSettings.ts";
 import { TileBoundingBoxes } from "#frontend/tiles/Tile.ts";
 import { Tool } from "#frontend/tools/input/Tool.ts";
 import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
-import type { SpatialViewState, TileTreeReferenceKind } from "#frontend/view/SpatialViewState.ts";
+import type { TileTreeReferenceKind } from "#frontend/view/SpatialViewState.ts";
 import { ViewStatus } from "#frontend/view/ViewStatus.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 
@@ -51,7 +51,7 @@ export class ToggleTileTreeReferencesTool extends Tool {
     if (!which || !viewport?.view.isSpatialView()) return false;
     const isDeactivated = enable === undefined ? undefined : !enable;
     const ids = modelIds && new Set(modelIds);
-    (viewport.view as SpatialViewState).setTileTreeReferencesDeactivated(ids, isDeactivated, which);
+    viewport.view.setTileTreeReferencesDeactivated(ids, isDeactivated, which);
     viewport.invalidateScene();
     return true;
   }

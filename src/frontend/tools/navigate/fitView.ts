@@ -1,5 +1,4 @@
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
-import type { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { ViewChangeOptions } from "#frontend/viewport/ViewChangeOptions.ts";
 import { rangeToCartographicArea } from "#frontend/viewport/viewGlobalLocation.ts";
@@ -25,10 +24,9 @@ export function fitViewWithGlobeAnimation(
   const { view } = viewport;
   viewport.viewCmdTargetCenter = undefined;
   if (animateFrustumChange && view.isSpatialView() && (viewport.viewingGlobe || !view.getIsViewingProject())) {
-    const view3d = view as ViewState3d;
-    const center = view3d.rootToCartographic(range.center);
+    const center = view.rootToCartographic(range.center);
     if (center) {
-      const area = rangeToCartographicArea(view3d, range);
+      const area = rangeToCartographicArea(view, range);
       viewport.animateFlyoverToGlobalLocation({ center, area }).catch(UnexpectedErrors.handle);
       return;
     }

@@ -4,7 +4,6 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { EmphasizeElements } from "#frontend/viewport/EmphasizeElements.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
@@ -75,8 +74,7 @@ async function describeEmphasis(viewport: ScreenViewport): Promise<string> {
     else add("hidden", kind, hidden);
   };
   const { getHiddenModels, getHiddenCategories } = HideIsolateEmphasizeManager;
-  if (view.isSpatialView())
-    addHidden("models", getHiddenModels(viewport), (view as SpatialViewState).modelSelector.models);
+  if (view.isSpatialView()) addHidden("models", getHiddenModels(viewport), view.modelSelector.models);
   addHidden("categories", getHiddenCategories(viewport), view.categorySelector.categories);
   const elements = EmphasizeElements.get(viewport);
   const { neverDrawn } = viewport;

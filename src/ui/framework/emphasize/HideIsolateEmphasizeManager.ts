@@ -4,7 +4,6 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { ViewCreator3d } from "#frontend/sheets/ViewCreator3d.ts";
-import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { EmphasizeElements } from "#frontend/viewport/EmphasizeElements.ts";
 import { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
@@ -340,7 +339,7 @@ function dropOverrideProviders(viewport: ScreenViewport): void {
 async function isolateModels(viewport: ScreenViewport, modelIds: readonly Id64String[]): Promise<void> {
   if (viewport.isDisposed || modelIds.length === 0) return;
   if (viewport.view.isSpatialView()) {
-    const { models } = (viewport.view as SpatialViewState).modelSelector;
+    const { models } = viewport.view.modelSelector;
     HideIsolateEmphasizeManager.updateModelOverride(
       viewport,
       [...models].filter((id) => !modelIds.includes(id)),
