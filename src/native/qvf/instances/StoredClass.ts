@@ -60,6 +60,7 @@ export class StoredClass {
   private readonly expectedKeys: Set<string>;
   private readonly schemas: FileSchemas;
   private knownQuery: RowQuery | undefined;
+  private hasWarnedOfGeometry = false;
 
   constructor(connection: SqliteConnection, schemas: FileSchemas, entoClass: ClassModel) {
     this.connection = connection;
@@ -150,6 +151,13 @@ export class StoredClass {
     const name = EntoJsNames.toJsName(key);
     const hint = this.starts.has(name) ? `. Records have "${name}"` : "";
     Logger.logWarning("VarnixNative.Qvf", `${this.fullName} has no "${key}": its value isn't stored${hint}`);
+  }
+
+  /** Says once that an instance has geometry of which nothing is drawn: mostly a member of an entry is misspelt. */
+  warnOfEmptyGeometry(): void {
+    if (this.hasWarnedOfGeometry) return;
+    this.hasWarnedOfGeometry = true;
+    Logger.logWarning("VarnixNative.Qvf", `The geometry of a ${this.fullName} has nothing that can be drawn`);
   }
 
   /** Writes a new instance; what the values leave open has no value. */

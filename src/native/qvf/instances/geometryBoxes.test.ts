@@ -1,8 +1,9 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { ElementGeometry } from "#common/stream/ElementGeometry.ts";
 import { TextString } from "#common/stream/TextString.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import type { QvfDb } from "#native/QvfDb.ts";
@@ -43,6 +44,16 @@ test("an element is as large as its geometry, whatever the caller says", () => {
   expect(rangeOf(insert([box(3)]))).toEqual([0, 0, 0, 3, 1, 1]);
   // The body of a solid modeller can't be measured here.
   expect(rangeOf(insert([{ brep: { data: "x" } }, box(2)], { placement }))).toContainEqual(expect.closeTo(99, 9));
+});
+
+test("the log says when nothing of an element's geometry can be drawn", () => {
+  const logWarning = vi.spyOn(Logger, "logWarning").mockReturnValue();
+  onTestFinished(() => logWarning.mockRestore());
+  insert([{ brep: { data: "x" } }]);
+  insert([box(1)]);
+  expect(logWarning).not.toHaveBeenCalled();
+  insert([{ spere: { center: [0, 0, 0], radius: 1 } } as never]);
+  expect(logWarning).toHaveBeenCalledWith(expect.any(String), expect.stringContaining("nothing that can be drawn"));
 });
 
 test("texts and geometry in bytes are measured too", () => {

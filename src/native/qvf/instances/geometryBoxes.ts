@@ -43,7 +43,9 @@ export function writeBoxOf(
   if (!place) return;
   const geometry = row as StoredGeometry;
   const box = measureGeometry(geometry, surroundingsOf(store), stream);
-  if (box.isNull || hasUnknownBodies(geometry)) box.extendRange(readBox(values, place.size, place.boxStart));
+  const hasUnknown = hasUnknownBodies(geometry);
+  if (box.isNull && !hasUnknown) stored.warnOfEmptyGeometry();
+  if (box.isNull || hasUnknown) box.extendRange(readBox(values, place.size, place.boxStart));
   writeBox(box, place, values);
 }
 
