@@ -440,6 +440,8 @@ function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSyn
     db.close();
     const result = dbResultOf(error);
     if (result === DbResult.QO_SQLITE_NOTADB) throw new CorvaneError(result, `${path} is not a database`);
+    if (result === DbResult.QO_SQLITE_CORRUPT)
+      throw new CorvaneError(result, `${path} is damaged: ${CorvaneError.getErrorMessage(error)}`);
     const isBlocked = result === DbResult.QO_SQLITE_CANTOPEN || result === DbResult.QO_SQLITE_READONLY_ROLLBACK;
     if (!isBlocked || isWritable(dirname(path))) throw error;
     const reason = "its last changes lie beside it, and can't be read in a folder that can't be written to";
