@@ -1,54 +1,99 @@
 // Finds the file that decides something, from what people say of it: `npm run where -- labels overlap in a drawing`.
-// Lists the lines of the guides that share the most telling words with it, and the files whose comments do.
+// Lists the lines of the guides, and the files, that share the most telling words with it.
 import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { posix } from "node:path";
 
 /** How many places are listed. */
 const most = 12;
-/** Comments of code count less than guides, which are written for this search. */
-const commentWeight = 0.4;
+/** What a word counts that is only in a file's names and comments, not in a guide or in the file's summary. */
+const codeWeight = 0.5;
+/** What a word counts that only means about the same. */
+const alikeWeight = 0.6;
+/** How many times more a file counts that shows the request on the screen, word by word. */
+const shownWeight = 3;
+const alike = [
+  "colour color, grey gray, centre center, metre meter, show shown, draw drawn drew, freeze froze frozen, break broken",
+  "picture image photo screenshot, delete remove clear, biggest largest maximum max, smallest minimum min",
+  "big large small tiny size, blurry fuzzy sharp coarse, elevation height altitude, retry again, password credentials",
+  "fail crash error, sign login, show display appear visible, pick choose select, fast quick slow speed",
+  "thin thick width wide narrow, long wait delay late, begin start first, marker pin, markup redline annotation drawing",
+  "tooltip hint hover, clip section cut crop, scan cloud, map terrain, measure dimension",
+].flatMap((line) => line.split(", ").map((words) => words.split(" ").map(toStem)));
 const fillers = new Set(
   `a about after all an and are as at be but by can cant do does dont for from get has have how i if in into is isnt it its
   me my no not of on or our should so some than that the their them then there they this to too two us was we what when
   where which while who why will with you`.split(/\s+/),
 );
 
-/** @typedef {{ readonly text: string, readonly words: ReadonlySet<string>, readonly weight: number }} Place */
+/**
+ * @typedef {object} Place
+ * @property {string} text
+ * @property {readonly string[]} paths The files that the text names.
+ * @property {ReadonlySet<string>} words
+ * @property {ReadonlySet<string>} codeWords
+ * @property {string} [shown] What people read on the screen, a text a line, in small letters.
+ */
 
-const asked = [...toWords(process.argv.slice(2).join(" "))];
-if (asked.length === 0) {
+const request = process.argv.slice(2).join(" ");
+if (toWords(request).size === 0) {
   console.error("Say what you look for, in your own words: npm run where -- labels overlap in a drawing");
   process.exit(1);
 }
-const places = execFileSync("git", ["ls-files"], { encoding: "utf8", maxBuffer: 2 ** 26 })
-  .split("\n")
-  .flatMap((file) => {
-    if (/(^|\/)README\.md$|^ARCHITECTURE\.md$/.test(file)) return readGuide(file);
-    const isCode = /^(src|scripts|apps)\/.*\.(tsx?|js|sh)$/.test(file) && !/\.(test|bench)\.|\/testing\//.test(file);
-    return isCode ? [readCode(file)] : [];
-  });
-
-/** The rarer a word, the more it tells. */
-const values = asked.map((word) => {
-  const count = places.filter(({ words }) => words.has(word)).length;
-  return { word, value: Math.log((places.length + 1) / (count + 1)) };
-});
-const found = places
-  .map(({ text, words, weight }) => {
-    const shared = values.reduce((sum, { word, value }) => (words.has(word) ? sum + value : sum), 0);
-    return { text, score: shared * weight };
-  })
-  .filter(({ score }) => score > 0)
-  .sort((a, b) => b.score - a.score);
-console.log(
-  found.length > 0
-    ? found
-        .slice(0, most)
-        .map(({ text }) => text)
-        .join("\n")
-    : "Nothing found: try other words.",
+const files = execFileSync("git", ["ls-files"], { encoding: "utf8", maxBuffer: 2 ** 26 }).split("\n");
+/** The texts that people read on the screen, by their keys. */
+const texts = new Map(
+  files
+    .filter((file) => file.startsWith("locales/en/"))
+    .flatMap((file) => listTexts(JSON.parse(readFileSync(file, "utf8")))),
 );
+const code = new Map(
+  files
+    .filter(
+      (file) =>
+        /^(src|scripts|apps)\/.*\.(tsx?|js|sh)$/.test(file) && !/\.(test|bench)\.|\/testing\/|where\.js/.test(file),
+    )
+    .map((file) => [file, readCode(file)]),
+);
+const guides = files.filter((file) => /(^|\/)README\.md$|^ARCHITECTURE\.md$/.test(file));
+const places = [...guides.flatMap(readGuide), ...code.values()];
+console.log(findPlaces(request).join("\n") || "Nothing found: try other words.");
+
+/** @param {string} request */
+function findPlaces(request) {
+  const phrase = request.trim().toLowerCase();
+  // Many texts hold a single word: it has to be the whole text.
+  const quote = phrase.includes(" ") ? phrase : `\n${phrase}\n`;
+  const asked = [...toWords(request)].map((word) => {
+    const count = places.filter(({ words, codeWords }) => words.has(word) || codeWords.has(word)).length;
+    const others = alike.flatMap((words) => (words.includes(word) ? words : []));
+    // The rarer a word, the more it tells.
+    return { word, others, value: Math.log((places.length + 1) / (count + 1)) };
+  });
+  const found = places
+    .map((place) => {
+      const weigh = (/** @type {string} */ word) =>
+        place.words.has(word) ? 1 : place.codeWords.has(word) ? codeWeight : 0;
+      const score = asked.reduce(
+        (sum, { word, others, value }) =>
+          sum + value * Math.max(weigh(word), ...others.map((other) => alikeWeight * weigh(other))),
+        0,
+      );
+      return { ...place, score: place.shown?.includes(quote) ? score * shownWeight : score };
+    })
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score);
+  /** @type {Set<string>} */
+  const named = new Set();
+  return found
+    .filter(({ paths }) => {
+      const isNew = paths.some((path) => !named.has(path));
+      for (const path of paths) named.add(path);
+      return isNew;
+    })
+    .slice(0, most)
+    .map(({ text }) => text);
+}
 
 /**
  * Returns the lines of lists and tables that name a file or folder.
@@ -56,12 +101,17 @@ console.log(
  * @returns {Place[]}
  */
 function readGuide(guide) {
+  const folder = posix.dirname(guide);
   const lines = readFileSync(guide, "utf8").match(/^(- (?!\*\*)|\| ).*`.*$/gm) ?? [];
-  return lines.map((line) => ({
-    text: `${posix.dirname(guide)}: ${line.replace(/^[-|] /, "").replace(/ {2,}/g, " ")}`,
-    words: toWords(line),
-    weight: 1,
-  }));
+  return lines.map((line) => {
+    const paths = [...line.matchAll(/`([^`]+)`/g)].map(([, name]) => posix.join(folder, name));
+    return {
+      text: `${folder}: ${line.replace(/^[-|] /, "").replace(/ {2,}/g, " ")}`,
+      paths,
+      words: toWords(line),
+      codeWords: new Set(paths.flatMap((path) => [...(code.get(path)?.codeWords ?? [])])),
+    };
+  });
 }
 
 /**
@@ -69,13 +119,29 @@ function readGuide(guide) {
  * @returns {Place}
  */
 function readCode(file) {
-  const comments = readFileSync(file, "utf8").match(/\/\*\*[\s\S]*?\*\/|^\s*(\/\/|#).*$/gm) ?? [];
+  const text = readFileSync(file, "utf8");
+  const comments = text.match(/\/\*\*[\s\S]*?\*\/|^\s*(\/\/|#).*$/gm) ?? [];
+  const names = text.match(/(?<=\b(const|function|class|readonly|static|get|set) )\w+/g) ?? [];
+  const shown =
+    `\n${[...text.matchAll(/"(?:\w+:)?([\w.]+)"/g)].map(([, key]) => texts.get(key) ?? "").join("\n")}\n`.toLowerCase();
   const summary = (comments[0] ?? "").replace(/^[\s/*#]+|\*\/$/gm, "").replace(/\s+/g, " ");
   return {
     text: `${file}: ${summary.slice(0, 150)}`,
-    words: toWords(`${posix.basename(file)} ${comments.join(" ")}`),
-    weight: commentWeight,
+    paths: [file],
+    words: toWords(`${file} ${summary}`),
+    codeWords: toWords([...comments, ...names, shown].join(" ")),
+    shown,
   };
+}
+
+/**
+ * @param {string | object} texts
+ * @param {string} [key]
+ * @returns {[string, string][]}
+ */
+function listTexts(texts, key) {
+  if (typeof texts === "string") return [[key ?? "", texts]];
+  return Object.entries(texts).flatMap(([name, inner]) => listTexts(inner, key ? `${key}.${name}` : name));
 }
 
 /** @param {string} text */
@@ -93,6 +159,6 @@ function toWords(text) {
  * @param {string} word
  */
 function toStem(word) {
-  const stem = word.replace(/(?<=^\w{3,}?)(ings?|ed|ers?|e?s|i?e|l?y|i)+$/, "");
+  const stem = word.replace(/(?<=^\w{3,}?)(ings?|ed|en|ers?|e?s|i?e|l?y|i)+$/, "");
   return stem.replace(/([^aeiou])\1$/, "$1");
 }
