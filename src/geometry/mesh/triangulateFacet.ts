@@ -5,16 +5,17 @@ import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
  * facet that crosses itself, see `uncrossFacet`.
  * @param points x, y and z of all points
  * @param corners the numbers of the facet's points
- * @param normal as `computeNormal` returns it
+ * @param normal what `computeNormal` returns, if the caller has it
  */
 export function triangulateFacet(
   points: Float64Array,
   corners: readonly number[],
-  normal: readonly [number, number, number],
+  normal?: readonly [number, number, number],
 ): ArrayLike<number> | undefined {
   if (corners.length === 3) return triangle;
+  const facing = normal ?? computeNormal(points, corners);
   // Seen along its largest coordinate, the facet keeps its shape well enough.
-  const [x, y, z] = normal.map(Math.abs);
+  const [x, y, z] = facing.map(Math.abs);
   const largest = x > y && x > z ? 0 : y > z ? 1 : 2;
   const [u, v] = [(largest + 1) % 3, (largest + 2) % 3];
   const flat = new Float64Array(2 * corners.length);
@@ -24,7 +25,7 @@ export function triangulateFacet(
   }
   const triangles = triangulateLoops(flat);
   if (triangles?.length === 0) return createFan(corners);
-  return normal[largest] > 0 ? triangles : triangles?.toReversed();
+  return facing[largest] > 0 ? triangles : triangles?.toReversed();
 }
 
 const triangle = [0, 1, 2];

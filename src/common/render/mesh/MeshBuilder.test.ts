@@ -9,10 +9,11 @@ import { MeshBuilderMap } from "./MeshBuilder.ts";
 
 type Corner = readonly [number, number, number];
 
-function buildMesh(facets: readonly (readonly Corner[])[]): Mesh {
+/** @param isShown whether the edge that begins at a corner is visible */
+function buildMesh(facets: readonly (readonly Corner[])[], isShown: (corner: Corner) => boolean = () => true): Mesh {
   const polyface = IndexedPolyface.create();
   for (const facet of facets) {
-    for (const [x, y, z] of facet) polyface.addPointIndex(polyface.addPointXYZ(x, y, z));
+    for (const corner of facet) polyface.addPointIndex(polyface.addPointXYZ(...corner), isShown(corner));
     polyface.terminateFacet();
   }
   const params = new DisplayParams({ type: DisplayParamsType.Mesh, lineColor: ColorDef.red, fillColor: ColorDef.red });
@@ -111,6 +112,8 @@ describe("MeshBuilder", () => {
     expect(getArea(mesh)).toBeCloseTo(2, 10);
     expect(mesh.points).toHaveLength(5);
     expect(countEdges(mesh)).toEqual([6, 0]);
+    const isShown = ([x, y]: Corner) => x + y > 0;
+    expect(countEdges(buildMesh([bowTie], isShown)), "without a diagonal").toEqual([4, 0]);
   });
 
   test("draws edges where facets meet at an angle, and where a round body turns away", () => {

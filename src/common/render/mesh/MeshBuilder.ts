@@ -8,7 +8,7 @@ import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import type { PolyfaceVisitor } from "#geometry/mesh/PolyfaceVisitor.ts";
-import { computeNormal, createFan, triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
+import { createFan, triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
 import { uncrossFacet } from "#geometry/mesh/uncrossFacet.ts";
 import type { DisplayParams } from "./DisplayParams.ts";
 import { Mesh, type MeshPrimitiveType } from "./Mesh.ts";
@@ -53,16 +53,17 @@ export class MeshBuilder {
   addFromPolyfaceVisitor(visitor: PolyfaceVisitor, options: FacetOptions): void {
     const count = visitor.numEdgesThisFacet;
     if (count < 3 || (visitor.requireNormals && visitor.normalCount < count)) return;
-    const corners = readCorners(visitor, count, options);
-    const { auxData, twoSided } = visitor;
+    const { auxData, twoSided, point } = visitor;
     this.triangle.singleSided = !twoSided;
-    const triangles = triangulateCorners(corners);
-    const points = triangles || auxData ? undefined : corners.flatMap(({ position }) => position.toArray());
-    const polygons = points && uncrossFacet(points, Array.from(corners.keys()));
+    const corners = readCorners(visitor, count, options);
+    const numbers = Array.from(corners.keys());
+    const triangles = triangulateFacet(point.float64Data, numbers);
+    const polygons = triangles || auxData ? undefined : uncrossFacet(point.float64Data, numbers);
     if (!polygons) this.addFacet(corners, triangles ?? createFan(corners), options, auxData);
     for (const polygon of polygons ?? []) {
-      const own = polygon.map((position) => findOnBorder(corners, position));
-      this.addFacet(own, triangulateCorners(own) ?? createFan(own), options);
+      const own = findOnBorder(corners, polygon);
+      const points = Float64Array.from(polygon.flatMap((position) => position.toArray()));
+      this.addFacet(own, triangulateFacet(points, Array.from(own.keys())) ?? createFan(own), options);
     }
   }
 
@@ -134,15 +135,17 @@ function readCorners(visitor: PolyfaceVisitor, count: number, options: FacetOpti
   }));
 }
 
-function triangulateCorners(corners: readonly FacetCorner[]): ArrayLike<number> | undefined {
-  const points = new Float64Array(3 * corners.length);
-  for (const [i, { position }] of corners.entries()) points.set([position.x, position.y, position.z], 3 * i);
-  const numbers = Array.from(corners.keys());
-  return triangulateFacet(points, numbers, computeNormal(points, numbers));
+/** Returns the corners of a polygon whose edges lie on those of a facet. */
+function findOnBorder(corners: readonly FacetCorner[], polygon: readonly Point3d[]): FacetCorner[] {
+  return polygon.map((position, i) => {
+    const middle = position.interpolate(0.5, polygon[(i + 1) % polygon.length]);
+    const { hasVisibleEdge } = interpolateCorner(corners, middle);
+    return { ...interpolateCorner(corners, position), hasVisibleEdge };
+  });
 }
 
-/** Returns a corner at a place on the border of a facet. It has what lies between two of the facet's corners there. */
-function findOnBorder(corners: readonly FacetCorner[], position: Point3d): FacetCorner {
+/** Returns what lies between two corners of a facet, at a place on its border. */
+function interpolateCorner(corners: readonly FacetCorner[], position: Point3d): FacetCorner {
   let [nearest, least] = [corners[0], Infinity];
   for (const [i, from] of corners.entries()) {
     const to = corners[(i + 1) % corners.length];

@@ -1,4 +1,4 @@
-import { computeNormal, triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
+import { triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
 import { uncrossFacets } from "#native/tiles/shapes/meshShapes.ts";
 import { keptArrays } from "#native/tiles/shapes/ShortArrays.ts";
 import { createSurface, type Surface } from "#native/tiles/shapes/Surface.ts";
@@ -38,7 +38,7 @@ export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>
     tellsEdges = true;
     const facet = Array.from({ length: end - first }, (_, i) => Number(pointIndex[first + i]));
     const corners = facet.map((index) => Math.abs(index) - 1);
-    const parts = triangulateFacet(points, corners, computeNormal(points, corners));
+    const parts = triangulateFacet(points, corners);
     if (!parts) {
       const uncrossed = uncrossFacets(points, pointIndex);
       return readSurface(uncrossed.points, uncrossed.pointIndex);

@@ -1,7 +1,7 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceData } from "#geometry/mesh/PolyfaceData.ts";
-import { computeNormal, createFan, triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
+import { createFan, triangulateFacet } from "#geometry/mesh/triangulateFacet.ts";
 import { createSurfaceShape } from "./createSurfaceShape.ts";
 import { type Matrix3x4, netEdge, type Shape, transformPoints } from "./Shape.ts";
 import { createSurface, enclosesBody, type Surface } from "./Surface.ts";
@@ -78,7 +78,7 @@ function triangulate(
   count: number,
 ): ArrayLike<number> {
   const facet = Array.from({ length: count }, (_, i) => corners[start + i]);
-  return triangulateFacet(points, facet, computeNormal(points, facet)) ?? createFan(facet);
+  return triangulateFacet(points, facet) ?? createFan(facet);
 }
 
 /** Whether some triangle has another normal at each end. */

@@ -139,7 +139,7 @@ export function uncrossFacets(
     start = end + 1;
     const facet = Array.from({ length: end - first }, (_, i) => Number(pointIndex[first + i]));
     const corners = facet.map((index) => Math.abs(index) - 1);
-    if (facet.length < 4 || triangulateFacet(points, corners, computeNormal(points, corners))) {
+    if (facet.length < 4 || triangulateFacet(points, corners)) {
       addFacet(facet, (corner) => normalIndex?.[first + corner]);
       continue;
     }
@@ -149,7 +149,7 @@ export function uncrossFacets(
       const offset = (points.length + added.length) / 3 + 1;
       added.push(...own);
       const place = Float64Array.from(own);
-      const triangles = triangulateFacet(place, ownCorners, computeNormal(place, ownCorners)) ?? createFan(ownCorners);
+      const triangles = triangulateFacet(place, ownCorners) ?? createFan(ownCorners);
       for (let i = 0; i < triangles.length; i += 3) {
         const [a, b, c] = [triangles[i], triangles[i + 1], triangles[i + 2]];
         const codeOf = (from: number, to: number) =>
