@@ -97,6 +97,13 @@ test("cuts by planes whose arrows follow the hand, and shows all again", async (
   expect(await pick(28, 1)).toBe("0x22");
   expect(viewport.varnix.selectionSet.size).toBe(0);
   expect(await VarnixApp.tools.run("ViewClip.Clear"), "without a clip").toBe(false);
+
+  ViewClipTool.doClipToRange(viewport, new Range3d(-1, -1, -1, 40, 11, 5));
+  ViewClipDecoration.create(viewport);
+  ViewClipDecoration.clear();
+  ViewClipTool.doClipClear(viewport);
+  await viewport.waitForSceneCompletion();
+  expect(getPrompt(), "removed at once").toBe("tools.Select.Prompts.IdentifyElement");
 });
 
 test("an arrow stands where people see its side", async () => {

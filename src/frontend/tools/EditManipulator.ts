@@ -136,8 +136,11 @@ abstract class HandleProvider implements ViewDecorator {
   /** Shows the handles as they have to be after a change. */
   async onManipulatorEvent(_type: EventType): Promise<void> {
     this.isSuspended = false;
-    this.setActive(await this.createControls());
-    if (this.isActive) this.updateDecorationListener(true);
+    const hasControls = await this.createControls();
+    // People may have gone to another tool meanwhile, or the provider was stopped.
+    if (!this.removeSelectionListener) return;
+    this.setActive(hasControls);
+    if (hasControls) this.updateDecorationListener(true);
     else this.clearControls();
   }
 
