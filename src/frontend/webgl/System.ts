@@ -87,7 +87,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   readonly gpuTimer: GpuTimer;
   readonly lineCodes = new LineCodes();
   readonly lineCodeTexture: DataTexture;
-  /** What isn't ready yet of what happens when people point at elements. Software takes some 100 ms for each. */
+  /** What is still to be drawn once, so that nobody waits for it when they point at elements. Software takes some 100 ms for each. */
   private readonly pointingSteps: [thing: RehearsedThing, use: RehearsedUse][] = [
     ["edges", "see"],
     ["body", "pick"],

@@ -39,7 +39,7 @@ export interface SidebarActivation {
   readonly reason?: string;
 }
 
-/** An assistant is told of no more models at once. */
+/** How many models an assistant gets at once, at most. */
 const MAX_LISTED_VARNIXS = 50;
 
 /**

@@ -27,7 +27,7 @@ const purifierOptions = {
   CUSTOM_ELEMENT_HANDLING: { tagNameCheck: (tagName: string) => tagName === iconElement },
   ADD_DATA_URI_TAGS: [iconElement],
 };
-/** The log has no more characters of markup that was cleaned. */
+/** How many characters of cleaned markup are logged at most. */
 const maxLoggedLength = 500;
 
 /** Cleans all markup that any code writes into the page. Absent until `initializeTrustedTypes`. */

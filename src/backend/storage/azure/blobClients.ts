@@ -32,7 +32,7 @@ export class BlobServiceClientWrapper {
   }
 }
 
-/** Files are sent in parts of so many bytes, this many at a time. */
+/** Files are sent in parts: how many bytes each has, and how many are sent at once. */
 const defaultPartSize = 8 * 2 ** 20;
 const defaultQueueSize = 4;
 

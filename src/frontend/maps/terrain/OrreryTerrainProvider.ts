@@ -18,7 +18,7 @@ export const OrreryTerrainAssetId = {
   Bathymetry: "2426648",
 } as const;
 
-/** How long a token is used that doesn't say when it ends, and the least for others. */
+/** How long a token is used if it doesn't say when it ends, and how long any token is used at least. */
 const defaultTimeoutInterval = QoDuration.fromSeconds(60 * 30);
 const minimumTimeoutInterval = QoDuration.fromSeconds(10);
 const logCategory = "frontend.maps";

@@ -72,10 +72,12 @@ export interface FrameParams {
   /** Whether surfaces give way to edges, see `areEdgesHeld`. */
   readonly areEdgesFree?: boolean;
   /**
-   * Whether each pixel looks into translucent bodies through a cut. Only there, backs are drawn: otherwise whole glass would be
-   * denser beside a cut. Red: the backs that the clip keeps less such fronts. Green: the same, with what lies behind each
-   * convex set of the clip. Blue: the backs that are cut away. While there are none, red counts the opened bodies. Else other
-   * bodies, whose fronts alone are kept, may cancel these out, and green counts.
+   * Tells where the view looks into translucent bodies through a cut. Only there, backs are drawn: otherwise whole glass would
+   * be denser beside a cut. For each pixel:
+   * - red: the number of backs that the clip keeps, minus that of fronts. Above 0, a body is open.
+   * - blue: the number of backs that the clip cuts away. Their fronts may stay, and make red too small.
+   * - green: in place of red where blue is above 0. It counts once for each convex set of the clip, as if that kept all that lies
+   *   behind it, so that these fronts have their backs.
    */
   readonly openings?: TextureHandle;
   /** Whether bodies are being counted: their backs up, their fronts down. */

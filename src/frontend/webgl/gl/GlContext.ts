@@ -74,8 +74,8 @@ export class GlContext implements IDisposable {
   }
 
   /**
-   * Has the memory of what was freed given back soon. By itself, the browser frees nothing until more is drawn, and keeps an
-   * empty block of memory for textures and one for buffers, 8 MB each, until something in another block is freed.
+   * Makes the browser return the memory of deleted textures and buffers soon. By itself, it returns nothing until more is drawn,
+   * and keeps an empty block of 8 MB for textures and one for buffers until something in another block is deleted.
    */
   returnMemoryLater(): void {
     this.returnTimer ??= setTimeout(() => {
