@@ -168,6 +168,11 @@ export class BriefcaseConnection extends VarnixConnection {
   /** Keeps what was read of the model in step with it. */
   private followChanges(): void {
     const { txns, models, subcategories, views } = this;
+    // Apps pull and push in the backend.
+    for (const event of [txns.onChangesPulled, txns.onChangesPushed])
+      event.addListener(({ parentChangeSetIndex: index, parentChangesetId: id = "" }) => {
+        this.changeset = { id, index };
+      });
     // First, so that whoever reads the model again upon these events waits for its new schemas.
     for (const event of [txns.onCommitted, txns.onChangesApplied])
       event.addListener(() => void this.invalidateSchemaViewIfChanged());

@@ -55,6 +55,11 @@ test("what one host pushes reaches the page of another, which can also look at e
   expect(invoke.mock.calls.map(([, method]) => method)).toContain("cancelPushChangesRequest");
   invoke.mockRestore();
   await backend.methods.releaseAllLocks(model.key);
+
+  await colleague.pushLabel("Edited again");
+  // As an app's own backend part does.
+  await backend.app.pullChanges(model.key, undefined, {});
+  await vi.waitUntil(() => model.changeset?.index === 2, { timeout: 20_000 });
   await model.close();
   await backend.methods.deleteBriefcase(varnixId);
   expect(await backend.methods.getBriefcaseProps(varnixId)).toEqual({ isCached: false });
