@@ -39,6 +39,12 @@ test.each<[damage: string, sql: string, isNoted: boolean]>([
   ],
   ["the row of the schema is gone", `DELETE FROM ento_Schema WHERE Id=${schema}`, false],
   ["the base class is gone", `DELETE FROM ento_Class WHERE Id=${part}`, true],
+  ["the class of all elements is gone", "DELETE FROM ento_Class WHERE Name='Element'", true],
+  [
+    "the bases of relationships are gone",
+    "DELETE FROM ento_Class WHERE Kind=1 AND Id IN (SELECT BaseClassId FROM ento_ClassBase)",
+    false,
+  ],
   ["the base class isn't known", `DELETE FROM ento_ClassBase WHERE ClassId=${wall}`, false],
   [
     "the base class derives from it",

@@ -17,14 +17,17 @@ const restorations = [
         SELECT ?1,Name,Name,1,0,0,'{}' FROM known`,
   ],
   [
-    "SELECT DISTINCT ClassId FROM ento_ClassBase WHERE ClassId NOT IN (SELECT Id FROM ento_Class)",
-    // Ids go up from schema to schema: the class before it is in the same one.
+    `SELECT ClassId FROM (SELECT ClassId FROM ento_ClassBase UNION SELECT BaseClassId FROM ento_ClassBase WHERE Ordinal=0)
+      WHERE ClassId NOT IN (SELECT Id FROM ento_Class)`,
+    // Ids go up from schema to schema: the class before it is in the same one, unless it was the first there.
     `INSERT OR IGNORE INTO ento_Class(Id,SchemaId,Name,Kind,Modifier,Json)
       SELECT ?1,(SELECT SchemaId FROM ento_Class WHERE Id<?1 ORDER BY Id DESC LIMIT 1),
         coalesce((SELECT substr(d.Json->>'baseClass',${nameStart}) FROM ento_ClassBase b
           JOIN ento_Class d ON d.Id=b.ClassId AND json_valid(d.Json) WHERE b.BaseClassId=?1 AND b.Ordinal=0 LIMIT 1),'Class'||?1),
         coalesce((SELECT c.Kind FROM ento_ClassBase b JOIN ento_Class c ON c.Id=b.BaseClassId
-          WHERE b.ClassId=?1 ORDER BY b.Ordinal LIMIT 1),${classKinds.indexOf("Entity")}),${EntoClassModifier.None},'{}'`,
+          WHERE b.ClassId=?1 ORDER BY b.Ordinal LIMIT 1),
+          (SELECT d.Kind FROM ento_ClassBase b JOIN ento_Class d ON d.Id=b.ClassId WHERE b.BaseClassId=?1 AND b.Ordinal=0 LIMIT 1),
+          ${classKinds.indexOf("Entity")}),${EntoClassModifier.None},'{}'`,
   ],
 ] as const;
 
