@@ -14,7 +14,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import { build } from "vite";
+import { build, esmExternalRequirePlugin } from "vite";
 import { ZipFile } from "yazl";
 import { sharedLibraries } from "./sharedLibraries.js";
 
@@ -35,7 +35,8 @@ for (const folder of folders)
     process.exitCode = 1;
   }
 // `npm start` packs the apps of the project again when one of these has changed. Folders change with the names in them.
-const files = ["apps", ...globSync("apps/**"), "package-lock.json", "scripts/packApp.js"];
+const sources = globSync("apps/**", { exclude: ["apps/*/node_modules"] });
+const files = ["apps", ...sources, "package-lock.json", "scripts/packApp.js"];
 if (process.argv.length === 2 && !process.exitCode)
   writeFileSync("dist/apps.inputs.json", JSON.stringify({ start, files }));
 
@@ -85,13 +86,17 @@ async function bundle(folder, part, outDir, external) {
     logLevel: "warn",
     publicDir: false,
     define: { "process.env.NODE_ENV": '"production"' },
+    // Packages that are no ES modules ask for the host's modules with `require`, which the page doesn't have.
+    plugins: [esmExternalRequirePlugin({ external })],
+    // The packages that an app uses come along with it.
+    ssr: { noExternal: true },
     build: {
       outDir,
       emptyOutDir: false,
       target: "esnext",
       ssr: part === "backend",
       lib: { entry, formats: ["es"], fileName: name, cssFileName: name },
-      rolldownOptions: { external, output: { entryFileNames: `${name}.js` } },
+      rolldownOptions: { output: { entryFileNames: `${name}.js` } },
     },
   });
 }
