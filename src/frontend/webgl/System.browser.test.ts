@@ -1958,6 +1958,21 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
+  test("draws the lines of a grid straight in a view of 10,000 km", () => {
+    const scene = createScene();
+    scene.lookFromFront({ x: -5e6, y: 0, z: -4e6 }, { x: 5e6, y: 1e7, z: 4e6 }, 1e-6);
+    const transparency = { planeTransparency: 1, lineTransparency: 0, refTransparency: 0 };
+    const plane = { origin: { x: 0, y: 200, z: -4 }, rMatrix: Matrix3d.createIdentity(), spacing: { x: 4, y: 400 } };
+    const grid = { ...plane, gridsPerRef: 0, color: lime, transparency };
+    const decorations = new Decorations();
+    decorations.world = [scene.system.createPlanarGrid(scene.plan.frustum, grid)].filter((graphic) => !!graphic);
+    scene.target.changeDecorations(decorations);
+    // The line ahead lies between the two columns in the middle.
+    const findLine = (y: number) => [48, 49, 50, 51].filter((x) => scene.getColor(x, y)[0] < 200);
+    expect([60, 65, 70, 75].map(findLine)).toEqual(Array(4).fill([49, 50]));
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
   test.each([1, 4])("shows paving that lies on a grid, drawn %d times", (samples) => {
     using scene = createScene(samples);
     scene.lookFromFront(viewLow, viewHigh, 0.25);

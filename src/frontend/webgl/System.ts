@@ -45,6 +45,7 @@ import { LineCodes } from "./gl/lineCodes.ts";
 import { DataTexture, texelFormats } from "./gl/TextureHandle.ts";
 import { waitUntilDrawn } from "./gl/waitUntilDrawn.ts";
 import { CachedGeometry } from "./graphics/CachedGeometry.ts";
+import { divideForGrid } from "./graphics/divideForGrid.ts";
 import { AnimationTransformBranch, Batch, Branch, GraphicsArray, Layer } from "./graphics/Graphic.ts";
 import { GridGeometry } from "./graphics/GridGeometry.ts";
 import { InstanceBuffers } from "./graphics/InstanceBuffers.ts";
@@ -426,11 +427,17 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   }
 
   override createPlanarGrid(frustum: Frustum, args: PlanarGridArgs): RenderGraphic | undefined {
-    const grid = GridGeometry.create(this.context, frustum, args);
-    if (!grid) return undefined;
+    const { spacing, gridsPerRef } = args;
+    const parts = divideForGrid(frustum, Math.max(spacing.x, spacing.y) * Math.max(1, gridsPerRef));
     const branch = new GraphicBranch(true);
-    branch.add(new PrimitiveGraphic(grid.geometry));
-    return new Branch(branch, Transform.createTranslation(grid.origin));
+    for (const part of parts) {
+      const grid = GridGeometry.create(this.context, part, args);
+      if (!grid) continue;
+      const inPlace = new GraphicBranch(true);
+      inPlace.add(new PrimitiveGraphic(grid.geometry));
+      branch.add(new Branch(inPlace, Transform.createTranslation(grid.origin)));
+    }
+    return branch.isEmpty ? undefined : new Branch(branch, Transform.createIdentity());
   }
 
   override createScreenSpaceEffectBuilder(params: ScreenSpaceEffectParams): ScreenSpaceEffectBuilder {
