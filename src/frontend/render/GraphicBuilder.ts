@@ -23,7 +23,7 @@ export const GraphicType = {
   ViewBackground: 0,
   /** With the model, in world coordinates. */
   Scene: 1,
-  /** With the model, lit and coloured without regard to the view's settings. */
+  /** With the model, coloured without regard to the view's settings. For lit bodies, see `wantNormals`. */
   WorldDecoration: 2,
   /** Over the model, in world coordinates. */
   WorldOverlay: 3,
@@ -51,7 +51,7 @@ export interface GraphicBuilderOptions {
   readonly wantEdges?: boolean;
   /** Whether what is added later lies over what was added before. */
   readonly preserveOrder?: boolean;
-  /** Whether surfaces are lit. */
+  /** Whether surfaces are lit; only those of type `Scene` unless given. `RenderSystem.createGraphic` takes this. */
   readonly wantNormals?: boolean;
   /** How the view will move the vertices of meshes that bring channels for that. */
   readonly analysisStyle?: AnalysisStyle;
