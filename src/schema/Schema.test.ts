@@ -29,7 +29,7 @@ describe("writing a schema", () => {
     document.documentElement = await createSchema(road, createSchema(units)).toXml(document);
     const xml = document.toString();
     for (const part of [
-      '<EntoSchema schemaName="Road" alias="r" version="2.0.1" xmlns="https://corvane.com/schemas/EntoXml.3.2" displayLabel="Roads &amp; &quot;more&quot;">',
+      '<EntoSchema schemaName="Road" alias="r" version="2.0.1" xmlns="https://corvane.com/schemas/EntoXml.3.2" displayLabel="Roads &amp; &quot;more&quot;" description="Lanes and signs">',
       '<EntoSchemaReference name="Units" version="1.0.7" alias="u"/>',
       `<Origin xmlns="Road.2.0.1">
       <where>1.5,-2</where>
@@ -130,7 +130,7 @@ describe("formats", () => {
       parent: "Road.Decimal",
       type: "Decimal",
       precision: 2,
-      composite: { spacer: "", units: [{ name: "Units.MM", label: "mm" }] },
+      composite: { spacer: "", includeZero: false, units: [{ name: "Units.MM", label: "mm" }] },
     });
   });
 });

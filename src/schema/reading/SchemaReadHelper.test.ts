@@ -212,6 +212,38 @@ describe("JSON of a wrong form", () => {
     expect(read).toThrow(message);
   });
 
+  /** Each attribute of a document with the keys that lead to it. What custom attributes hold is up to their class. */
+  function* findAttributes(value: unknown, ...keys: string[]): Generator<[keys: string[], value: unknown]> {
+    if (typeof value !== "object" || value === null) return;
+    for (const [key, child] of Object.entries(value)) {
+      const isOwn = keys.at(-2) === "customAttributes" && key !== "className";
+      if (!isOwn) yield* [[[...keys, key], child] as const, ...findAttributes(child, ...keys, key)] as const;
+    }
+  }
+
+  test("any value of a wrong type, and any name of nothing, is refused by its name", () => {
+    const readWith = (props: SchemaProps, keys: string[], value: unknown) => () => {
+      const changed = structuredClone(props);
+      const owner = keys.slice(0, -1).reduce<object>((at, key) => Reflect.get(at, key), changed);
+      Reflect.set(owner, keys[keys.length - 1], value);
+      Schema.fromJsonSync(changed, createContext(...(props === road ? [units] : [])));
+    };
+    for (const props of [units, road])
+      for (const [keys, value] of findAttributes(props)) {
+        const place = keys.join("/");
+        const name = keys.findLast((key) => !/^\d+$/.test(key)) ?? "";
+        // The faults of some parts are told of by what they are.
+        const message = new RegExp(
+          `'${RegExp.escape(name)}'|has the value|An EntoProperty in|The SchemaItem .*${name} is invalid`,
+        );
+        const wrong = Array.isArray(value) ? [5, [...value, 5]] : [typeof value === "string" ? 5 : "x", [value], null];
+        for (const other of wrong)
+          expect(readWith(props, keys, other), `${place} = ${JSON.stringify(other)}`).toThrow(message);
+        if (typeof value === "string" && /^(Road|Units)\./.test(value) && name !== "className")
+          expect(readWith(props, keys, "Road.Nothing"), place).toThrow("Road.Nothing");
+      }
+  });
+
   test.each([
     ["https://corvane.com/json_schemas/ento/321/entoschema", { readVersion: 3, writeVersion: 2 }],
     ["https://corvane.com/json_schemas/ento/3/entoschema", { readVersion: 3, writeVersion: Number.NaN }],

@@ -2,10 +2,11 @@ import { describe, expect, test } from "vitest";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
-import type { Schema } from "#schema/Schema.ts";
+import { Schema } from "#schema/Schema.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
-import { units } from "#schema/testing/roadSchemas.ts";
+import { road, units } from "#schema/testing/roadSchemas.ts";
 import { parseXml } from "#schema/xml/parseXml.ts";
+import { writeSchemaXml } from "#schema/xml/writeSchemaXml.ts";
 import { readSchemaXml } from "./readSchemaXml.ts";
 import { XmlParser } from "./XmlParser.ts";
 
@@ -104,6 +105,26 @@ describe("what is wrong is said with its place", () => {
       `<KindOfQuantity typeName="K" relativeError="0" persistenceUnit="" presentationUnits="F${";".repeat(100_000)}"/>`,
     ])
       expect(() => read(element)).toThrow(EntoSchemaError);
+  });
+
+  test("for every attribute that is missing or unusable, unless it is optional or kept as it is", async () => {
+    const xml = await writeSchemaXml(Schema.fromJsonSync(road, createContext()));
+    const body = xml.indexOf("<EntoSchemaReference");
+    for (const { 0: attribute, 1: name, index } of xml.matchAll(/ (\w+)="[^"]*"/g)) {
+      if (index < body || name === "xmlns") continue;
+      const readWith = (text: string) =>
+        readSchemaXml(xml.slice(0, index) + text + xml.slice(index + attribute.length), createContext());
+      const line = xml.slice(0, index).split("\n").length;
+      const place = `${name} in line ${line}`;
+      expect(
+        describeFailure(() => readWith("")),
+        place,
+      ).toMatch(new RegExp(`^No failure$|'${name}'.* line ${line},`));
+      const unusable = ` ${name}="%"`;
+      const failure = describeFailure(() => readWith(unusable));
+      if (failure === "No failure") expect(await writeSchemaXml(readWith(unusable)), place).toContain(unusable);
+      else expect(failure, place).toMatch(new RegExp(`%|'${name}'|presentation format|alias`));
+    }
   });
 
   test("also for a document that is no schema", () => {

@@ -33,6 +33,7 @@ export const road: SchemaProps = {
   version: "02.00.01",
   alias: "r",
   label: 'Roads & "more"',
+  description: "Lanes and signs",
   references: [{ name: "Units", version: "1.0.7" }],
   customAttributes: [{ className: "Road.Origin", year: 2024, where: { x: 1.5, y: -2 }, tags: ["a", "<b>"] }],
   items: {
@@ -73,7 +74,7 @@ export const road: SchemaProps = {
       type: "Decimal",
       precision: 4,
       formatTraits: ["keepSingleZero", "showUnitLabel"],
-      composite: { spacer: "", includeZero: true, units: [{ name: "Units.M", label: "m" }] },
+      composite: { spacer: "", includeZero: false, units: [{ name: "Units.M", label: "m" }] },
     },
     Heading: {
       schemaItemType: "Format",
@@ -100,14 +101,29 @@ export const road: SchemaProps = {
       isStrict: false,
       enumerators: [
         { name: "None", value: 0 },
-        { name: "Tar", value: 1, label: "Tarmac\t\ufffd" },
+        { name: "Tar", value: 1, label: "Tarmac\t\ufffd", description: "Black" },
       ],
+    },
+    Side: {
+      schemaItemType: "Enumeration",
+      type: "string",
+      isStrict: true,
+      enumerators: [{ name: "Left", value: "1" }],
     },
     Size: {
       schemaItemType: "StructClass",
-      properties: [{ name: "width", type: "PrimitiveProperty", kindOfQuantity: "Road.LENGTH", typeName: "double" }],
+      properties: [
+        {
+          name: "width",
+          type: "PrimitiveProperty",
+          kindOfQuantity: "Road.LENGTH",
+          typeName: "double",
+          minValue: 0,
+          maxValue: 9.5,
+        },
+      ],
     },
-    Thing: { schemaItemType: "EntityClass", modifier: "Abstract" },
+    Thing: { schemaItemType: "EntityClass", description: "Any", modifier: "Abstract" },
     Named: { schemaItemType: "Mixin", appliesTo: "Road.Thing" },
     Lane: {
       schemaItemType: "EntityClass",
@@ -125,9 +141,11 @@ export const road: SchemaProps = {
         {
           name: "text",
           type: "PrimitiveProperty",
+          description: "What it says",
           priority: 2,
           typeName: "string",
           extendedTypeName: "Json",
+          minLength: 1,
           maxLength: 80,
         },
       ],
