@@ -62,17 +62,34 @@ describe("writing a schema", () => {
   });
 
   test("a schema of a newer specification is not written back", async () => {
-    const schema = createSchema({ ...units, $schema: `${EntoSchemaNamespaceUris.SCHEMAURL_JSON_BASE}/33/entoschema` });
+    const follow = (version: number) =>
+      createSchema({ ...units, $schema: `${EntoSchemaNamespaceUris.SCHEMAURL_JSON_BASE}/${version}/entoschema` });
     const message = "The Schema 'Units' has an unsupported EntoSpecVersion and cannot be serialized.";
-    expect(() => schema.toJSON()).toThrow(message);
-    await expect(schema.toXml(new XmlDocument())).rejects.toThrow(message);
+    for (const version of [33, 40]) {
+      expect(() => follow(version).toJSON()).toThrow(message);
+      await expect(follow(version).toXml(new XmlDocument())).rejects.toThrow(message);
+    }
+    expect(follow(29).toJSON()).toEqual(units);
   });
 
   test.each([
-    ["Other.Origin", "The class 'Other.Origin' could not be found in the current schema context."],
-    ["Road.Origin", "The value [1] of the property 'Road.Origin.year' is not of the type int."],
-  ])("a custom attribute of %s that XML can't hold is refused", async (className, message) => {
-    const schema = createSchema({ ...road, customAttributes: [{ className, year: [1] }] }, createSchema(units));
+    [{ className: "Other.Origin" }, "The class 'Other.Origin' could not be found in the current schema context."],
+    [
+      { className: "Road.Origin", year: [1] },
+      "The value [1] of the property 'Road.Origin.year' is not of the type int.",
+    ],
+    [{ className: "Road.Origin", where: 1 }, "The value 1 of the property 'Road.Origin.where'"],
+    [{ className: "Road.Origin", where: { x: 1 } }, `The value {"x":1} of the property 'Road.Origin.where'`],
+    [
+      { className: "Road.Origin", tags: "a" },
+      `The value "a" of the property 'Road.Origin.tags' is not of the type list.`,
+    ],
+    [{ className: "Road.Surveyed", on: "soon" }, `The value "soon" of the property 'Road.Surveyed.on'`],
+    [{ className: "Road.Surveyed", first: [1] }, "'Road.Surveyed.first' is not of the type struct."],
+    [{ className: "Road.Surveyed", first: 1 }, "'Road.Surveyed.first' is not of the type struct."],
+    [{ className: "Road.Surveyed", stations: [null] }, "'Road.Surveyed.stations' is not of the type struct."],
+  ])("a custom attribute that XML can't hold is refused: %j", async (customAttribute, message) => {
+    const schema = createSchema({ ...road, customAttributes: [customAttribute] }, createSchema(units));
     await expect(schema.toXml(new XmlDocument())).rejects.toThrow(message);
   });
 });
@@ -106,9 +123,12 @@ describe("items of a schema", () => {
 });
 
 describe("formats", () => {
+  const nameUnit = (name: string) => ({ name: `Units.${name}` });
   test.each([
     [{ type: "Decimal", composite: { spacer: "--", units: [] } }, "invalid 'spacer'"],
     [{ type: "Decimal", composite: { units: [] } }, "It should have 1-4 units."],
+    [{ type: "Decimal", composite: { units: ["M", "MM", "TURN", "PER_M"].map(nameUnit) } }, undefined],
+    [{ type: "Decimal", composite: { units: ["M", "MM", "TURN", "PER_M", "M"].map(nameUnit) } }, "It should have 1-4"],
     [{ type: "Ratio" }, "is 'Ratio' type and must have 'composite' units."],
     [
       { type: "Decimal", composite: { units: [{ name: "Units.M" }, { name: "Units.m" }] } },

@@ -36,15 +36,15 @@ test.each<[name: string, format: FormatDefinition | undefined]>([
 });
 
 test("edits tell of all names that they concern", async () => {
-  const { provider, changes } = createProvider({ A: "B", B: "A", C: "A" });
+  const { provider, changes } = createProvider({ A: "B", B: "A" });
+  await provider.addFormat("C", "A");
   await provider.addFormat("A", decimal);
   expect(provider.getFormatSync("B")).toBe(decimal);
   await provider.removeFormat("A");
   expect(provider.getFormatSync("B")).toBeUndefined();
-  expect(changes).toEqual([
-    ["B", "C", "A"],
-    ["B", "C", "A"],
-  ]);
+  await provider.removeFormat("C");
+  await provider.addFormat("A", decimal);
+  expect(changes).toEqual([["C"], ["B", "C", "A"], ["B", "C", "A"], ["C"], ["B", "A"]]);
 });
 
 test("a provider that falls back on itself ends without an answer", async () => {

@@ -197,6 +197,23 @@ describe("JSON of a wrong form", () => {
       item({ properties: [{ name: "p", type: "NavigationProperty", relationshipName: "S.R" }] }),
       "The Navigation Property S.I.p is missing the required 'direction' property.",
     ],
+    ...["(2..1)", "(0..0)", "1"].map((multiplicity): [unknown, string] => [
+      item({ schemaItemType: "RelationshipClass", source: { multiplicity }, target: {} }),
+      `The constraint S.I.Source has an invalid 'multiplicity' attribute, "${multiplicity}"`,
+    ]),
+    [
+      item({
+        schemaItemType: "Enumeration",
+        type: "int",
+        enumerators: ["a", "A"].map((name, value) => ({ name, value })),
+      }),
+      "The Enumeration I has a duplicate Enumerator with name 'A'.",
+    ],
+    [
+      item({ schemaItemType: "Enumeration", type: "int", enumerators: ["a", "b"].map((name) => ({ name, value: 1 })) }),
+      "The Enumeration I has a duplicate Enumerator with value '1'.",
+    ],
+    [item({ schemaItemType: "Enumeration", type: "double" }), `The Enumeration I has an invalid 'type' attribute`],
     [
       item({ customAttributes: [["S.C"]] }),
       "The EntoClass S.I has an invalid 'customAttributes' attribute. It should be of type 'object[]'.",

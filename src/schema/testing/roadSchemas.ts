@@ -51,6 +51,7 @@ export const road: SchemaProps = {
       properties: [
         { name: "on", type: "PrimitiveProperty", typeName: "dateTime" },
         { name: "isFinal", type: "PrimitiveProperty", typeName: "boolean" },
+        { name: "first", type: "StructProperty", typeName: "Road.Station" },
         {
           name: "stations",
           type: "StructArrayProperty",
@@ -153,6 +154,7 @@ export const road: SchemaProps = {
         {
           className: "Road.Surveyed",
           on: "2024-05-17T08:30:00.000Z",
+          first: { chainage: 2.5 },
           stations: [{ at: { x: 1, y: 2.5, z: -3 }, chainage: 1e-7 }, {}],
         },
       ],

@@ -1,7 +1,9 @@
 import { describe, expect, test } from "vitest";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import { EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
+import { referTo } from "#schema/model/DelayedPromiseWithProps.ts";
 import { Enumeration } from "#schema/model/Enumeration.ts";
 import { createNavigationProperty } from "#schema/model/properties/NavigationProperty.ts";
 import { PropertyCategory } from "#schema/model/properties/PropertyCategory.ts";
@@ -122,6 +124,52 @@ describe("deriving", () => {
     expect(() => a.fromJSONSync({ baseClass })).toThrow(culprit);
     expect([a.baseClass, Array.from(a.getAllBaseClassesSync())]).toEqual([undefined, []]);
   });
+});
+
+test("random classes inherit what a walk along their base classes and mixins finds, after every change", async () => {
+  const random = seededRandom(7);
+  const pick = <T>(list: readonly T[]) => list[random.integer(0, list.length - 1)];
+  const { schema, add } = createSchema();
+  const mixins = [0, 1, 2, 3, 4].map((i) => add(new Mixin(schema, `M${i}`), "", { appliesTo: "S.E0" }));
+  const entities = Array.from({ length: 12 }, (_, i) =>
+    add(
+      new EntityClass(schema, `E${i}`),
+      "",
+      i % 2 ? { mixins: [pick(mixins), pick(mixins)].map(({ fullName }) => fullName) } : {},
+    ),
+  );
+
+  const parentsOf = (entoClass: EntoClass): EntoClass[] => {
+    const baseClass = entoClass.getBaseClassSync();
+    const own = entoClass instanceof EntityClass ? [...entoClass.getMixinsSync()] : [];
+    return baseClass ? [baseClass, ...own] : own;
+  };
+  const findAncestors = (entoClass: EntoClass): EntoClass[] => [
+    ...new Set(parentsOf(entoClass).flatMap((parent) => [parent, ...findAncestors(parent)])),
+  ];
+  const findOwners = (entoClass: EntoClass): Map<string, EntoClass> => {
+    const inherited = parentsOf(entoClass).flatMap((parent) => [...findOwners(parent)]);
+    const own = entoClass.getPropertiesSync(true).map(({ name }) => [name, entoClass] as const);
+    // A name keeps its first place. Later parents don't replace what earlier ones have.
+    return new Map([...inherited, ...inherited.reverse(), ...own]);
+  };
+
+  for (let step = 0; step < 150; step++) {
+    const line = pick([mixins, entities, entities]);
+    const index = random.integer(0, line.length - 1);
+    const property = pick([..."abcdefgh"]);
+    if (step % 2 === 0) {
+      const baseClass = pick([undefined, ...line.slice(0, index)]);
+      await line[index].setBaseClass(baseClass && referTo(baseClass));
+      expect(line[index].getBaseClassSync()).toBe(baseClass);
+    } else if (!line[index].getPropertySync(property, true)) line[index].createPrimitivePropertySync(property);
+    for (const entoClass of [...entities, ...mixins]) {
+      const owners = Array.from(findOwners(entoClass), ([name, owner]) => `${name}:${owner.name}`);
+      expect(await listProperties(entoClass), `${entoClass.name} in step ${step}`).toBe(owners.join(" "));
+      const ancestors = Array.from(entoClass.getAllBaseClassesSync(), ({ name }) => name);
+      expect(ancestors, `${entoClass.name} in step ${step}`).toEqual(findAncestors(entoClass).map(({ name }) => name));
+    }
+  }
 });
 
 describe("making properties", () => {
