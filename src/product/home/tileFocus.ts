@@ -1,3 +1,5 @@
+import { isFocusFree } from "#ui/kit/overlay/keepFocus.ts";
+
 let leftId: string | undefined;
 
 /** Notes which model people go home from. Its tile gets the focus there. */
@@ -13,6 +15,5 @@ export function isLeftModel(id: string): boolean {
 export function focusLeftModel(id: string, tile: HTMLElement | null): void {
   if (!tile || id !== leftId) return;
   leftId = undefined;
-  const { activeElement, body } = tile.ownerDocument;
-  if (!activeElement || activeElement === body) tile.focus();
+  if (isFocusFree(tile.ownerDocument)) tile.focus();
 }

@@ -40,6 +40,7 @@ import { MessageManager } from "#ui/bars/messages/MessageManager.ts";
 import { FrameworkToolAdmin } from "#ui/bars/tools/FrameworkToolAdmin.ts";
 import { FrameworkFerrix } from "#ui/bars/tools/snapModes.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { keepFocus } from "#ui/kit/overlay/keepFocus.ts";
 import { FrameworkTrivec } from "#ui/popups/trivec/FrameworkTrivec.ts";
 import { UiComponents } from "#ui/property/UiComponents.ts";
 import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
@@ -97,6 +98,7 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
   MapLayersFormats.initialize(mapLayerFormatRegistry, { localization }).catch(UnexpectedErrors.handle);
   initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
   startPage();
+  keepFocus(document);
   createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(
     <ErrorBoundary>
       <App />

@@ -10,6 +10,7 @@ import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { SvgCheckmark, SvgMarkup, SvgRedo, SvgUndo } from "#ui/kit/icons/icons.tsx";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
+import { takesFocus } from "#ui/kit/overlay/keepFocus.ts";
 import { MarkupResultDialog } from "./MarkupResultDialog.tsx";
 import { useMarkupTranslation } from "./markupTexts.ts";
 import { OpenDrawingButton } from "./OpenDrawingButton.tsx";
@@ -23,7 +24,7 @@ const widths = { thin: 2, medium: 4, thick: 6 } as const;
 export function MarkupBar({ markup }: { readonly markup: Markup }) {
   const { translate } = useMarkupTranslation();
   return (
-    <section className="uifw-markup-bar" aria-label={translate("title")}>
+    <section {...takesFocus} className="uifw-markup-bar" aria-label={translate("title")}>
       <span className="uifw-tool-name">
         <SvgMarkup />
         {translate("title")}

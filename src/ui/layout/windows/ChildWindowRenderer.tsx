@@ -2,6 +2,7 @@ import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from "re
 import { createPortal } from "react-dom";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { IconButton } from "#ui/kit/input/Button.tsx";
+import { keepFocus } from "#ui/kit/overlay/keepFocus.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { useTabContent } from "#ui/layout/content/useTabContent.ts";
 import { getDockIcon } from "#ui/layout/floating/getDockIcon.tsx";
@@ -44,6 +45,7 @@ function ChildWindow({ childWindowId, tabId, window: view, windowManager }: Chil
   const canDock = useLayout(({ tabs }) => tabs[tabId]?.allowedPanelTargets?.length !== 0);
   const content = useTabContent(tabId);
   useWindowFrame(view, title);
+  useLayoutEffect(() => keepFocus(view.document), [view]);
   useLayoutEffect(() => {
     if (!portals) return;
     setPopout(tabId, portals);
