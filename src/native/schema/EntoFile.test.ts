@@ -64,7 +64,7 @@ test("the metadata of a class tells its types, its marks and where its relations
   if (!wall) throw new Error("There is no wall");
   expect(readClassMetadata(connection, schemas, wall)).toMatchObject({
     entoclass: "Buildings:Wall",
-    baseClasses: ["Buildings:Part"],
+    baseClasses: ["Buildings:Part", "Buildings:Marked"],
     properties: {
       Use: { primitiveType: 0x501 },
       Model: {

@@ -79,6 +79,22 @@ export class UpgradeCheck {
       }
   }
 
+  /**
+   * Throws when a class comes to inherit what it has in columns of its own, by a new mixin above it or a class put in
+   * between: those who ask the class above would not get its values.
+   */
+  checkInherited(): void {
+    for (const { name: schemaName } of this.before.allSchemas())
+      for (const item of this.before.itemsOf(schemaName)) {
+        const next = this.after.findClass(item.fullName);
+        if (!isClass(item) || !next) continue;
+        const [known, inherited] = [inheritedNames(item, this.before), inheritedNames(next, this.after)];
+        for (const name of propertyNames(item, this.before))
+          if (inherited.has(name) && !known.has(name))
+            refuse(`${item.fullName} can't inherit ${name} from now on: it has such a property already`);
+      }
+  }
+
   private lineNames(item: CatalogClass): Set<string> {
     return new Set(Array.from(this.after.lineOf(item), ({ fullName }) => fullName.toLowerCase()));
   }
@@ -108,6 +124,17 @@ export class UpgradeCheck {
     const sql = `SELECT 1 FROM ${quote(table)} WHERE ${condition} AND EntoClassId IN (SELECT value FROM json_each(?)) LIMIT 1`;
     return this.connection.readRow(sql, JSON.stringify([...model.descendants])) !== undefined;
   }
+}
+
+/** The names of what a class and its mixins define, in lower case. */
+function* propertyNames(item: CatalogClass, catalog: SchemaCatalog): Iterable<string> {
+  for (const source of [item, ...catalog.mixinsOf(item)])
+    for (const { name } of source.props.properties ?? []) yield name.toLowerCase();
+}
+
+function inheritedNames(item: CatalogClass, catalog: SchemaCatalog): Set<string> {
+  const [, ...above] = catalog.lineOf(item);
+  return new Set(above.flatMap((base) => [...propertyNames(base, catalog)]));
 }
 
 function checkEnumeration(item: CatalogItem, next: CatalogItem, canRemove: boolean): void {

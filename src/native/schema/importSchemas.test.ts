@@ -3,7 +3,7 @@ import { modelSchemas, varnixChange } from "#native/builtin/builtInSchemas.ts";
 import { importSchemas } from "./importSchemas.ts";
 import { loadFileSchemas } from "./loadFileSchemas.ts";
 import { readSchemaProps } from "./readSchemaProps.ts";
-import { buildings, createSchemaFile, double, insertWall, text } from "./testing/buildings.ts";
+import { buildings, createSchemaFile, double, insertWall, mixin, text } from "./testing/buildings.ts";
 
 describe("importing schemas", () => {
   test("gives back the documents that it took", () => {
@@ -116,10 +116,52 @@ describe("importing schemas", () => {
       "Buildings.Part can't have Order",
     ],
     [
+      "a mixin above a class that has such a property",
+      "1.0.1",
+      ({ items }) => {
+        Object.assign(items, { Sorted: mixin(text("Order")) });
+        items.Part.mixins = ["Buildings.Sorted"];
+      },
+      "Buildings.Wall can't inherit order",
+    ],
+    [
+      "a class put in between that has such a property",
+      "1.0.1",
+      ({ items }) => {
+        const properties = [double("Height")];
+        Object.assign(items, { Middle: { schemaItemType: "EntityClass", baseClass: "Buildings.Part", properties } });
+        items.Wall.baseClass = "Buildings.Middle";
+      },
+      "Buildings.Wall can't inherit height",
+    ],
+    [
+      "a class put in between, and a mixin",
+      "1.0.1",
+      ({ items }) => {
+        const middle = { schemaItemType: "EntityClass", baseClass: "Buildings.Part", properties: [text("Colour")] };
+        Object.assign(items, { Middle: middle, Sized: mixin(double("Height")) });
+        Object.assign(items.Wall, { baseClass: "Buildings.Middle", mixins: ["Buildings.Marked", "Buildings.Sized"] });
+      },
+      undefined,
+    ],
+    [
       "another base class",
       "2.0.0",
       ({ items }) => Object.assign(items.Wall, { baseClass: "FundoCore.SpatialElement" }),
       "Buildings.Wall can't derive from FundoCore.SpatialElement",
+    ],
+    ["a mixin less", "2.0.0", ({ items }) => items.Wall.mixins?.pop(), "Buildings.Wall can't lose the mixin"],
+    [
+      "another unit",
+      "2.0.0",
+      ({ items }) => Object.assign(items.RATIO, { persistenceUnit: "Units.PERCENT" }),
+      "Buildings.RATIO can't change its unit",
+    ],
+    [
+      "a struct in place of a class",
+      "2.0.0",
+      ({ items }) => Object.assign(items, { Door: { schemaItemType: "StructClass" } }),
+      "Buildings.Door can't become a StructClass",
     ],
     ["an enumerator less", "1.1.0", ({ items }) => items.Use.enumerators.pop(), "Buildings.Use can't lose the value 2"],
   ])("upgrade with %s", (_, version, change, refusal) => {
@@ -178,6 +220,58 @@ describe("importing schemas", () => {
       "names colour",
     ],
     ["a property twice", ({ items }) => items.Wall.properties?.push(text("HEIGHT")), "is there twice"],
+    ["an alias that is no name", (schema) => Object.assign(schema, { alias: "b b" }), 'invalid alias "b b"'],
+    [
+      "an item whose name is none",
+      ({ items }) => Object.assign(items, { "1st": { schemaItemType: "PropertyCategory" } }),
+      '"1st" in the schema Buildings is not a valid name',
+    ],
+    [
+      "a custom attribute that is none",
+      ({ items }) => Object.assign(items.Wall, { customAttributes: [{ className: "Buildings.Door" }] }),
+      "Buildings.Wall carries Buildings.Door",
+    ],
+    [
+      "a relationship with one end",
+      ({ items }) => Object.assign(items, { Has: { schemaItemType: "RelationshipClass", source: {} } }),
+      "Buildings.Has has no target",
+    ],
+    [
+      "a class that derives from a relationship",
+      ({ items }) => Object.assign(items.Part, { baseClass: "FundoCore.ModelContainsElements" }),
+      "one is a RelationshipClass",
+    ],
+    ["a class below a sealed one", ({ items }) => Object.assign(items.Part, { modifier: "Sealed" }), "which is sealed"],
+    ["a mixin that is none", ({ items }) => items.Wall.mixins?.push("Buildings.Door"), "the mixin Buildings.Door"],
+    ["an enumeration of doubles", ({ items }) => Object.assign(items.Use, { type: "double" }), 'the type "double"'],
+    ...[
+      ["follows a class", { relationshipName: "Buildings.Door", direction: "Forward" }, "which is no relationship"],
+      ["leads up", { relationshipName: "FundoCore.ModelContainsElements", direction: "Up" }, 'the direction "Up"'],
+      ["has a class as its type", { type: "PrimitiveProperty", typeName: "Buildings.Door" }, "can't have the type"],
+      ["is a struct of texts", { type: "StructProperty", typeName: "string" }, "which is no struct"],
+    ].map(([name, props, message]): [string, Change, string] => [
+      `a property that ${name}`,
+      ({ items }) => items.Wall.properties?.push(Object.assign({ name: "Next", type: "NavigationProperty" }, props)),
+      String(message),
+    ]),
+    [
+      "structs that hold each other",
+      ({ items }) => {
+        const hold = (typeName: string) => [{ name: "Inner", type: "StructProperty", typeName }];
+        const [Box, Bag] = ["Bag", "Box"].map((name) => ({
+          schemaItemType: "StructClass",
+          properties: hold(`Buildings.${name}`),
+        }));
+        Object.assign(items, { Box, Bag });
+        items.Wall.properties?.push(...hold("Buildings.Box"));
+      },
+      "Buildings.Box holds itself",
+    ],
+    [
+      "a property of another type than the inherited one",
+      ({ items }) => Object.assign(items.Part, { properties: [text("Height")] }),
+      "Buildings.Wall.Height has another type",
+    ],
     ["an alias that is taken", (schema) => Object.assign(schema, { alias: "FUNDO" }), 'alias "FUNDO" of FundoCore'],
   ])("refuses %s and changes nothing", (_, change, message) => {
     const connection = createSchemaFile();

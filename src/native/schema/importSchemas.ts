@@ -45,6 +45,7 @@ export function importSchemas(connection: SqliteConnection, schemas: readonly Sc
       const known = before.findSchema(schema.name);
       if (known) upgrade.check(known, schema);
     }
+    upgrade.checkInherited();
   }
 
   return connection.writeTogether(() => {

@@ -5,7 +5,14 @@ import { importSchemas } from "#native/schema/importSchemas.ts";
 import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
-import type { EntityClassProps, EnumerationProps, PropertyProps, SchemaProps } from "#schema/json/SchemaProps.ts";
+import type {
+  EntityClassProps,
+  EnumerationProps,
+  KindOfQuantityProps,
+  MixinProps,
+  PropertyProps,
+  SchemaProps,
+} from "#schema/json/SchemaProps.ts";
 
 /** The tables and schemas of a new model file, in memory. */
 export function createSchemaFile(): SqliteConnection {
@@ -19,6 +26,13 @@ export function createSchemaFile(): SqliteConnection {
 export const text = (name: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName: "string" });
 export const double = (name: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName: "double" });
 
+/** A mixin for the parts of `buildings`. */
+export const mixin = (...properties: PropertyProps[]): MixinProps => ({
+  schemaItemType: "Mixin",
+  appliesTo: "Buildings.Part",
+  ...(properties.length > 0 && { properties }),
+});
+
 /** Walls and doors on a common base, to be changed by each case. */
 export function buildings(version = "1.0.0") {
   const items = {
@@ -30,6 +44,7 @@ export function buildings(version = "1.0.0") {
     Wall: {
       schemaItemType: "EntityClass",
       baseClass: "Buildings.Part",
+      mixins: ["Buildings.Marked"],
       properties: [
         double("Height"),
         text("Order"),
@@ -41,6 +56,8 @@ export function buildings(version = "1.0.0") {
       baseClass: "Buildings.Part",
       properties: [text("Height"), text("Order")],
     } as EntityClassProps,
+    Marked: mixin(),
+    RATIO: { schemaItemType: "KindOfQuantity", relativeError: 0, persistenceUnit: "" } as KindOfQuantityProps,
     Use: {
       schemaItemType: "Enumeration",
       type: "int",
