@@ -157,6 +157,24 @@ describe("SchemaViewManager", () => {
   });
 });
 
+test("a file that names what isn't there is refused, instead of stored without it", async () => {
+  const properties = [
+    { name: "Height", type: "PrimitiveProperty", typeName: "double", kindOfQuantity: "Bridges.HEIGHT" },
+  ];
+  const file = join(folder, "Bridges.json");
+  const importWith = (items: object) => {
+    writeFileSync(file, JSON.stringify({ name: "Bridges", version: "1.0.0", alias: "b", items }));
+    return db.importSchemas([file]);
+  };
+  const pier = { schemaItemType: "StructClass", properties };
+  await expect(importWith({ Pier: pier })).rejects.toThrow(
+    'Bridges.Pier.Height has the kindOfQuantity "Bridges.HEIGHT"',
+  );
+  const height = { schemaItemType: "KindOfQuantity", relativeError: 0, persistenceUnit: "" };
+  await importWith({ Pier: pier, HEIGHT: height });
+  expect(db.tryGetSchemaProps("Bridges")?.items).toEqual({ Pier: pier, HEIGHT: height });
+});
+
 test("the log names what isn't stored", async () => {
   const logWarning = vi.spyOn(Logger, "logWarning").mockReturnValue();
   onTestFinished(() => logWarning.mockRestore());

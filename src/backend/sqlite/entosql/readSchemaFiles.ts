@@ -6,6 +6,7 @@ import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
 import { readSchemaXml } from "#schema/reading/readSchemaXml.ts";
+import { Schema } from "#schema/Schema.ts";
 import { parseXml } from "#schema/xml/parseXml.ts";
 
 /** Returns the document of a schema that is known already; `undefined` for others. */
@@ -16,8 +17,9 @@ type FindSchema = (schemaName: string) => SchemaProps | undefined;
  * `findKnown` has.
  */
 export function readSchemaFiles(paths: readonly string[], findKnown: FindSchema): SchemaProps[] {
-  /** Keyed by name in lower case. XML text is parsed when it is first asked for. */
+  /** Keyed by name in lower case. XML text is parsed, and JSON checked, when it is first asked for. */
   const documents = new Map<string, string | SchemaProps>();
+  const done = new Map<string, SchemaProps>();
   for (const path of paths) {
     const { name, document } = readDocument(path);
     const key = name.toLowerCase();
@@ -28,13 +30,15 @@ export function readSchemaFiles(paths: readonly string[], findKnown: FindSchema)
   const find: FindSchema = (schemaName) => {
     const key = schemaName.toLowerCase();
     const document = documents.get(key);
-    if (typeof document !== "string") return document ?? findKnown(schemaName);
+    if (document === undefined) return done.get(key) ?? findKnown(schemaName);
     // One that refers to itself by way of others is not to be found meanwhile.
     documents.delete(key);
     const context = new SchemaContext();
     context.addLocater(new SchemaJsonLocater(find));
-    const props = readSchemaXml(document, context).toJSON();
-    documents.set(key, props);
+    const isXml = typeof document === "string";
+    const schema = isXml ? readSchemaXml(document, context) : Schema.fromJsonSync(document, context);
+    const props = isXml ? schema.toJSON() : document;
+    done.set(key, props);
     return props;
   };
   return [...documents.keys()].map(find).filter((schema) => schema !== undefined);
