@@ -99,10 +99,15 @@ export class PointerInput {
     if (trivec.onPreButtonEvent(event)) return;
     const { activeTool } = toolAdmin;
     let handled: EventHandled = EventHandled.No;
-    if (activeTool && isForTool(activeTool, event)) handled = await callButtonHandler(activeTool, event);
+    if (event.isDown) this.isPressUsed = false;
+    if (activeTool && isForTool(activeTool, event)) {
+      // Some tools leave presses to others of which they have taken the point.
+      const takesPoint = event.button === QoButton.Data && ToolServices.ferrix.isSnapEnabled;
+      handled = await callButtonHandler(activeTool, event);
+      if (event.isDown) this.isPressUsed = takesPoint || handled === EventHandled.Yes;
+    }
     // What the tool refuses is no point to go on from.
     else if (event.isDown && event.button === QoButton.Data) trivec.flags.ignoreDataButton = true;
-    if (event.isDown) this.isPressUsed = handled === EventHandled.Yes;
     if (handled !== EventHandled.Yes && toolAdmin.idleTool) await callButtonHandler(toolAdmin.idleTool, event);
     tentativePoint.onButtonEvent(event);
     trivec.onPostButtonEvent(event);

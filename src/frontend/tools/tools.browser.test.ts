@@ -346,6 +346,7 @@ describe("exact points", () => {
   /** Takes points on elements, and keeps them. */
   class PointTool extends PrimitiveTool {
     readonly points: Point3d[] = [];
+    answer: EventHandled = EventHandled.Yes;
 
     override async onPostInstall(): Promise<void> {
       this.initLocateElements(false, true);
@@ -355,12 +356,16 @@ describe("exact points", () => {
 
     override async onDataButtonDown({ point }: QoButtonEvent): Promise<EventHandled> {
       this.points.push(point.clone());
-      return EventHandled.Yes;
+      return this.answer;
     }
   }
 
-  test("a drag that began with a point of a tool leaves the view as it is", async () => {
+  test.each([
+    ["keeps the press", EventHandled.Yes],
+    ["leaves the press to others", EventHandled.No],
+  ])("a drag that began with a point of a tool that %s leaves the view as it is", async (_, answer) => {
     const tool = new PointTool();
+    tool.answer = answer;
     expect(await tool.run()).toBe(true);
     const [at, other] = [onLeft, onRight].map((point) => viewport.worldToView(point));
     await drag(at, { x: at.x + 60, y: at.y }, 0);
