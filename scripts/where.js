@@ -10,20 +10,27 @@ const most = 12;
 const codeWeight = 0.5;
 /** What a word counts that only means about the same. */
 const alikeWeight = 0.6;
+/** How many times more a line of a guide counts: these are written for this search. */
+const guideWeight = 1.15;
 /** How many times more a file counts that shows the request on the screen, word by word. */
 const shownWeight = 3;
-const alike = [
-  "colour color, grey gray, centre center, metre meter, show shown, draw drawn drew, freeze froze frozen, break broken",
-  "picture image photo screenshot, delete remove clear, biggest largest maximum max, smallest minimum min",
-  "big large small tiny size, blurry fuzzy sharp coarse, elevation height altitude, retry again, password credentials",
-  "fail crash error, sign login, show display appear visible, pick choose select, fast quick slow speed",
-  "thin thick width wide narrow, long wait delay late, begin start first, marker pin, markup redline annotation drawing",
-  "tooltip hint hover, clip section cut crop, scan cloud, map terrain, measure dimension",
-].flatMap((line) => line.split(", ").map((words) => words.split(" ").map(toStem)));
+/** Words that find each other. */
+const alike = `
+  app extension plugin, begin first start, big large size small tiny, biggest largest max maximum, blocky jagged
+  blurry coarse fuzzy grainy sharp, break broken, center centre, choose pick select, clear delete deselect remove unselect
+  clip crop cut section, cloud scan, color colour, crash error fail, credentials password, delay long wait, dimension measure
+  disappear gone lost missing vanish, draw drawn drew, fast quick slow speed, forget remember, freeze froze frozen, gray grey
+  altitude elevation height, hint hover tooltip, image photo picture screenshot, location place position, login sign
+  annotation drawing markup redline, map terrain, marker pin, message notification popup toast, meter metre
+  minimum smallest, again retry, orbit rotate spin turn, options preferences settings, appear display show shown visible
+  narrow thick thin wide width`
+  .trim()
+  .split(/,|\n/)
+  .map((words) => words.trim().split(" ").map(toStem));
 const fillers = new Set(
   `a about after all an and are as at be but by can cant do does dont for from get has have how i if in into is isnt it its
-  me my no not of on or our should so some than that the their them then there they this to too two us was we what when
-  where which while who why will with you`.split(/\s+/),
+  im ive me my no not of on or our really should so some than that the their them then there they this to too two us very
+  was we what when where which while who why will with wont would you`.split(/\s+/),
 );
 
 /**
@@ -32,7 +39,7 @@ const fillers = new Set(
  * @property {readonly string[]} paths The files that the text names.
  * @property {ReadonlySet<string>} words
  * @property {ReadonlySet<string>} codeWords
- * @property {string} [shown] What people read on the screen, a text a line, in small letters.
+ * @property {string} [shown] For files: what people read on the screen, a text a line, in small letters.
  */
 
 const request = process.argv.slice(2).join(" ");
@@ -74,12 +81,15 @@ function findPlaces(request) {
     .map((place) => {
       const weigh = (/** @type {string} */ word) =>
         place.words.has(word) ? 1 : place.codeWords.has(word) ? codeWeight : 0;
-      const score = asked.reduce(
-        (sum, { word, others, value }) =>
-          sum + value * Math.max(weigh(word), ...others.map((other) => alikeWeight * weigh(other))),
-        0,
-      );
-      return { ...place, score: place.shown?.includes(quote) ? score * shownWeight : score };
+      const shared = asked
+        .map(
+          ({ word, others, value }) =>
+            value * Math.max(weigh(word), ...others.map((other) => alikeWeight * weigh(other))),
+        )
+        .reduce((sum, value) => sum + value, 0);
+      const weight = place.shown === undefined ? guideWeight : place.shown.includes(quote) ? shownWeight : 1;
+      // In a long line, a word tells a little less.
+      return { ...place, score: (shared * weight) / Math.log(50 + place.words.size) };
     })
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score);
@@ -148,7 +158,8 @@ function listTexts(texts, key) {
 function toWords(text) {
   const words =
     text
-      .replace(/([a-z])([A-Z])/g, "$1 $2")
+      .replace(/(?<=[a-z])(?=[A-Z])/g, " ")
+      .replace(/['’]/g, "")
       .toLowerCase()
       .match(/[\p{L}\p{N}]{2,}/gu) ?? [];
   return new Set(words.filter((word) => !fillers.has(word)).map(toStem));
