@@ -52,6 +52,7 @@ test("opens and closes what holds others, by pointer and keys", async () => {
 });
 
 describe("editing", () => {
+  const outdated = "The data has changed meanwhile. Press Enter to save this value, or Escape to see the current one";
   const startEdit = async (name: string) => {
     await page.getByRole("treeitem", { name: new RegExp(`^${name}`) }).click({ position: { x: 9, y: 9 } });
     await userEvent.keyboard("{Enter}");
@@ -104,7 +105,6 @@ describe("editing", () => {
     dataProvider.change({ Names: [createRecord("Other 0", "new"), ...others.slice(1), createRecord("Label", "Door")] });
     await expect.element(page.getByText("new")).toBeInTheDocument();
     await expect.element(page.getByRole("textbox")).toHaveValue("Roof");
-    const outdated = "The data has changed meanwhile. Press Enter to save this value, or Escape to see the current one";
     await expect.element(page.getByRole("alert")).toHaveTextContent(outdated);
     await userEvent.click(page.getByRole("textbox"));
     await userEvent.keyboard("{Enter}");
@@ -113,6 +113,27 @@ describe("editing", () => {
     await expect.element(page.getByText("Door")).toBeVisible();
     const row = page.getByRole("treeitem", { name: /^Label/ }).element();
     await vi.waitFor(() => expect(row.getBoundingClientRect().height, "the row is as low as before").toBe(28));
+  });
+
+  test("lets people save or drop from the row what couldn't be saved, and takes no focus for it", async () => {
+    const onPropertyUpdated = vi.fn(() => Promise.reject(new Error("Ines is changing it")));
+    const props = { onPropertyUpdated, subject: "wall" };
+    const { dataProvider } = await show({ Dimensions: dimensions }, props);
+    await startEdit("Height");
+    await userEvent.keyboard("4{Enter}");
+    await expect.element(page.getByRole("alert")).toHaveTextContent("Ines is changing it");
+    // As where a dialog has closed.
+    (document.activeElement as HTMLElement).blur();
+    dataProvider.change({ Dimensions: [createRecord("Length", 7.5), dimensions[1]] });
+    await expect.element(page.getByRole("alert")).toHaveTextContent(outdated);
+    expect(document.activeElement).toBe(document.body);
+    onPropertyUpdated.mockClear();
+    await startEdit("Height");
+    await userEvent.keyboard("{Enter}");
+    await vi.waitFor(() => expect(onPropertyUpdated).toHaveBeenCalledOnce());
+    await page.getByRole("treeitem", { name: /^Height/ }).click({ position: { x: 9, y: 9 } });
+    await userEvent.keyboard("{Escape}");
+    await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
   });
 
   test("ends when others change the data, but not with one's own change of another row", async () => {

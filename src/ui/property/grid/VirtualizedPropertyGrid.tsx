@@ -4,6 +4,7 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useVirtualScroll } from "#ui/kit/foundation/useVirtualScroll.ts";
 import { Orientation } from "#ui/kit/frame/ElementSeparator.tsx";
+import { findFirstFocusableDescendant } from "#ui/kit/overlay/focus.ts";
 import type { EditorSystem } from "#ui/property/edit/PropertyRecordEditor.tsx";
 import type { ValueRenderers } from "#ui/property/render/PropertyValueRenderer.ts";
 import { PropertyValueRendererManager } from "#ui/property/render/PropertyValueRendererManager.ts";
@@ -118,8 +119,18 @@ export function VirtualizedPropertyGrid({
     getPageSize: () => Math.floor((list.current?.clientHeight ?? 0) / getHeight(0)) || 1,
     scrollToIndex: (index) => virtualizer.scrollToIndex(index),
     onExpansionToggled: toggle,
-    // As a click does: on a link, or on a value that can be edited.
-    onOpened: (_, row) => row.querySelector<HTMLElement>(".components-editable-value, a, button")?.click(),
+    onOpened: (item, row) => {
+      const editor = isEditing(edits.get(item.key)) && row.querySelector(".components-edited-value");
+      // Elements of other windows are of other classes.
+      if (editor) (findFirstFocusableDescendant(editor) as HTMLElement | undefined)?.focus();
+      // As a click does: on a link, or on a value that can be edited.
+      else row.querySelector<HTMLElement>(".components-editable-value, a, button")?.click();
+    },
+    onLeft: (item) => {
+      const isTyped = edits.get(item.key)?.state === "typing";
+      if (isTyped && item.type !== FlatGridItemType.Category) cancel(item);
+      return isTyped;
+    },
   });
   const { virtualizer } = useVirtualScroll<HTMLDivElement, HTMLDivElement>({
     count: items.length,
@@ -138,12 +149,13 @@ export function VirtualizedPropertyGrid({
     if (index >= 0) virtualizer.scrollToIndex(index);
   }, [highlight]);
   // An editor that closes takes the focus with it.
-  const hadEdits = useRef(false);
+  const lastEdits = useRef(edits);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the end of an edit counts
   useEffect(() => {
     const { activeElement, body } = list.current?.ownerDocument ?? document;
-    if (hadEdits.current && activeElement === body) focusActiveRow();
-    hadEdits.current = edits.size > 0;
+    const hasEnded = [...lastEdits.current].some(([key, edit]) => isEditing(edit) && !isEditing(edits.get(key)));
+    if (hasEnded && activeElement === body) focusActiveRow();
+    lastEdits.current = edits;
   }, [edits]);
 
   const canEdit = onPropertyUpdated !== undefined;

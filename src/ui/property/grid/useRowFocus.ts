@@ -11,6 +11,8 @@ export interface RowFocusOptions {
   readonly onExpansionToggled: (item: MutableGridItem) => void;
   /** Enter or F2 was pressed on a property without members or items. */
   readonly onOpened: (item: MutableGridItem, row: HTMLElement) => void;
+  /** Escape was pressed on a row. Returns whether that has ended something. If not, the key is left to what is around. */
+  readonly onLeft: (item: MutableGridItem) => boolean;
 }
 
 const rowSelector = '[role="treeitem"]';
@@ -26,6 +28,7 @@ export function useRowFocus({
   scrollToIndex,
   onExpansionToggled,
   onOpened,
+  onLeft,
 }: RowFocusOptions) {
   const [activeKey, setActiveKey] = useState<string>();
   const wantsFocus = useRef(false);
@@ -69,6 +72,11 @@ export function useRowFocus({
       F2: open,
       " ": open,
     };
+    if (event.key === "Escape" && onLeft(item)) {
+      event.preventDefault();
+      event.stopPropagation();
+      return;
+    }
     const step = steps[event.key];
     if (!step) return;
     event.preventDefault();
