@@ -154,15 +154,21 @@ function refuseRecursion(struct: CatalogClass, catalog: SchemaCatalog, from: str
     }
 }
 
-/** A property may be defined again further down, for another label or so, but not as something else. */
+/**
+ * A property of a base class or mixin may be defined again, for another label or so, but not as something else: both keep
+ * their values in the same columns.
+ */
 function checkInherited(item: CatalogClass, catalog: SchemaCatalog): void {
   const own = item.props.properties;
-  const base = catalog.baseOf(item);
-  if (!own || !base) return;
+  if (!own) return;
   const inherited = new Map<string, PropertyProps>();
-  for (const next of catalog.lineOf(base))
-    for (const source of [next, ...catalog.mixinsOf(next)])
-      for (const property of source.props.properties ?? []) inherited.set(property.name.toLowerCase(), property);
+  // The columns are those of the first definition, from the top, with the mixins of a class before itself.
+  for (const next of [...catalog.lineOf(item)].reverse())
+    for (const source of [...catalog.mixinsOf(next), ...(next === item ? [] : [next])])
+      for (const property of source.props.properties ?? []) {
+        const name = property.name.toLowerCase();
+        if (!inherited.has(name)) inherited.set(name, property);
+      }
   for (const property of own) {
     const first = inherited.get(property.name.toLowerCase());
     if (first && typeTextOf(first, catalog) !== typeTextOf(property, catalog))

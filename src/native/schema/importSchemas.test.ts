@@ -272,6 +272,11 @@ describe("importing schemas", () => {
       ({ items }) => Object.assign(items.Part, { properties: [text("Height")] }),
       "Buildings.Wall.Height has another type",
     ],
+    [
+      "a property of another type than its mixin has",
+      ({ items }) => Object.assign(items.Marked, { properties: [text("Height")] }),
+      "Buildings.Wall.Height has another type",
+    ],
     ["an alias that is taken", (schema) => Object.assign(schema, { alias: "FUNDO" }), 'alias "FUNDO" of FundoCore'],
   ])("refuses %s and changes nothing", (_, change, message) => {
     const connection = createSchemaFile();
