@@ -9,7 +9,11 @@ import generic from "#native/builtin/Generic.json" with { type: "json" };
 import { createModelFile } from "#native/createModelFile.ts";
 import { EntoDb } from "#native/EntoDb.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { PrimitiveType } from "#schema/EntoObjects.ts";
+import { EntoClassModifier, PrimitiveType, StrengthDirection, StrengthType } from "#schema/EntoObjects.ts";
+import { EntoVersion } from "#schema/EntoVersion.ts";
+import type { EntityClassProps } from "#schema/json/SchemaProps.ts";
+import { PropertyKind } from "#schema/PropertyKind.ts";
+import { road } from "#schema/testing/roadSchemas.ts";
 import { SchemaView } from "#schema/view/SchemaView.ts";
 import { AttachedFiles } from "./AttachedFiles.ts";
 import { createClassViews } from "./createClassViews.ts";
@@ -36,7 +40,11 @@ test("views show the instances of each class by the names of its properties", ()
 
 test("schemas are dropped with their tables, unless something needs them", () => {
   const connection = createSchemaFile();
-  const readSchema = () => connection.readRows("SELECT name,sql FROM sqlite_schema ORDER BY name");
+  const readSchema = () =>
+    connection.readRows("SELECT name,sql FROM sqlite_schema ORDER BY name").map(([name, sql]) => {
+      const isOfSchemas = /^CREATE TABLE.*ento_/.test(String(sql));
+      return [name, sql, ...(isOfSchemas ? connection.readRows(`SELECT count(*) FROM "${name}"`) : [])];
+    });
   const before = readSchema();
   importSchemas(connection, [buildings()]);
   insertWall(connection, 7);
@@ -73,6 +81,72 @@ test("the metadata of a class tells its types, its marks and where its relations
         targetClass: "FundoCore:Model",
       },
     },
+  });
+});
+
+test("the view of the schemas and the metadata of classes say what the documents say", () => {
+  const file = new EntoFile(createSchemaFile());
+  // The standard units have another name for a turn.
+  const { Heading, ...items } = road.items ?? {};
+  file.importSchemas([{ ...road, references: [{ name: "Units", version: "1.0.0" }], items }]);
+  const { data, schemaToken } = file.readSchemaView({ wanted: ["Road"], known: [] });
+  const view = SchemaView.createMergeable(schemaToken);
+  view.mergeFragment(data);
+  expect(view.findSchema("r")).toMatchObject({ label: road.label, description: road.description, alias: "r" });
+  expect(view.findSchema("r")?.version).toEqual(new EntoVersion(2, 0, 1));
+  expect(view.findClass("r.Thing")).toMatchObject({ modifier: EntoClassModifier.Abstract, description: "Any" });
+  expect(view.findClass("r.Lane")).toMatchObject({ modifier: EntoClassModifier.None, mixins: [{ name: "Named" }] });
+  const properties = ["Lane", "Size", "Surveyed", "Sign"].flatMap(
+    (name) => view.findClass(`Road.${name}`)?.getOwnProperties() ?? [],
+  );
+  expect(properties).toMatchObject([
+    { label: "Size", isReadOnly: true, category: { name: "Shown", priority: 3 }, structClass: { name: "Size" } },
+    { kind: PropertyKind.PrimitiveArray, arrayMinOccurs: 1, arrayMaxOccurs: 3, enumeration: { name: "Surface" } },
+    { extendedTypeName: "Json", description: "What it says", priority: 2, isReadOnly: false, category: undefined },
+    { kindOfQuantity: { persistenceUnit: "Units.M", relativeError: 1e-7 }, primitiveType: PrimitiveType.Double },
+    { primitiveType: PrimitiveType.DateTime, enumeration: undefined, kindOfQuantity: undefined },
+    { primitiveType: PrimitiveType.Boolean },
+    { kind: PropertyKind.Struct, structClass: { name: "Station" } },
+    { kind: PropertyKind.StructArray, structClass: { name: "Station" }, arrayMaxOccurs: 2147483647 },
+    { direction: StrengthDirection.Forward, relationshipClass: { name: "LaneFollowsLane" } },
+  ]);
+  expect(view.findClass("r.LaneFollowsLane")).toMatchObject({
+    strength: StrengthType.Holding,
+    strengthDirection: StrengthDirection.Backward,
+    source: { multiplicityLower: 0, multiplicityUpper: 1, polymorphic: true, roleLabel: "before" },
+    target: {
+      multiplicityUpper: 0,
+      polymorphic: false,
+      abstractConstraint: { name: "Thing" },
+      constraintClasses: [{ name: "Lane" }, { name: "Sign" }],
+    },
+  });
+
+  const readMetadata = (name: string) => {
+    const entoClass = file.schemas.findClassByFullName(`Road.${name}`);
+    return entoClass && readClassMetadata(file.connection, file.schemas, entoClass);
+  };
+  expect(readMetadata("Thing")).toMatchObject({ modifier: "Abstract", description: "Any" });
+  const { customAttributes, properties: laneProperties } = items.Lane as EntityClassProps;
+  expect(readMetadata("Lane")).toEqual({
+    classId: expect.any(String),
+    entoclass: "Road:Lane",
+    baseClasses: ["Road:Named"],
+    customAttributes,
+    properties: {
+      size: {
+        structName: "Road.Size",
+        displayLabel: "Size",
+        readOnly: true,
+        customAttributes: laneProperties?.[0].customAttributes,
+      },
+      surfaces: { primitiveType: PrimitiveType.Integer, isArray: true },
+      text: { primitiveType: PrimitiveType.String, extendedType: "Json", description: "What it says" },
+    },
+  });
+  expect(readMetadata("Size")?.properties).toMatchObject({ width: { kindOfQuantity: "Road.LENGTH" } });
+  expect(readMetadata("Surveyed")?.properties).toMatchObject({
+    stations: { structName: "Road.Station", isArray: true },
   });
 });
 

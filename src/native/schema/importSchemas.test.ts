@@ -30,6 +30,23 @@ describe("importing schemas", () => {
     expect(loadFileSchemas(connection).findClass("u", "Wall")?.schema.name).toBe("Buildings");
   });
 
+  test("takes schemas in any order, and leaves alone what the file has in that version", () => {
+    const connection = createSchemaFile();
+    const extend = (name: string, reference: string) => ({
+      name,
+      alias: name,
+      version: "1.0.0",
+      references: [{ name: reference, version: "1.0.0" }],
+    });
+    const circle = [extend("One", "Two"), extend("Two", "One")];
+    expect(() => importSchemas(connection, circle)).toThrow("refers to itself");
+    const { imported } = importSchemas(connection, [extend("Last", "More"), extend("More", "Buildings"), buildings()]);
+    expect(imported).toEqual(["Buildings", "More", "Last"]);
+    expect(importSchemas(connection, [{ ...buildings(), items: {} }]).imported).toEqual([]);
+    expect(readSchemaProps(connection, "Buildings")).toEqual(buildings());
+    expect(() => importSchemas(connection, [buildings("0.9.9")])).toThrow("does not go with version 0.9.9");
+  });
+
   test("refuses a schema that refers to two of one alias", () => {
     const connection = createSchemaFile();
     const [one, two] = ["One", "Two"].map((name) => ({
