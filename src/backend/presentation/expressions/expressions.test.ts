@@ -1,8 +1,9 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { PresentationRpcImpl } from "#backend/presentation/PresentationRpcImpl.ts";
 import { RulesetVariables } from "#backend/presentation/RulesetVariables.ts";
+import { openPlant } from "#backend/presentation/testing/openPlant.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { RelatedInstanceProps } from "#common/presentation/InstanceFilterDefinition.ts";
 import type { PresentationRequest } from "#common/presentation/PresentationRequests.ts";
@@ -10,6 +11,7 @@ import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import { quoteExpressionText } from "#common/presentation/quoteExpressionText.ts";
 import type { ContentRule, Ruleset } from "#common/presentation/Ruleset.ts";
 import type { RulesetVariable } from "#common/presentation/RulesetVariable.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 
 const rpc = new PresentationRpcImpl();
 const parts: Ruleset = {
@@ -144,6 +146,78 @@ describe("a filter", () => {
     const storeys = Array.from({ length: 2000 }, (_, storey) => `this.Storey = ${storey}`);
     expect(await count(db, storeys.join(" OR "))).toBe(query(db, "Part", "Storey>=0"));
   });
+});
+
+test.each([1, 2])("random filters find what a look at each instance finds (machines %d)", async (seed) => {
+  const { db, ids, close } = openPlant(300, seed);
+  onTestFinished(close);
+  const random = seededRandom(seed);
+  const pick = <T>(list: readonly T[]): T => list[random.integer(0, list.length - 1)];
+  type Machine = Record<string, unknown> & { readonly classFullName: string };
+  type Filter = readonly [text: string, holdsFor: (machine: Machine) => boolean];
+  const operators: Record<string, (a: number, b: number) => boolean> = {
+    "=": (a, b) => a === b,
+    "<>": (a, b) => a !== b,
+    ">": (a, b) => a > b,
+    ">=": (a, b) => a >= b,
+    "<": (a, b) => a < b,
+    "<=": (a, b) => a <= b,
+  };
+  const numbers = { Weight: [0, 0.1, 1e12], State: [1, 2], Rating: [0, 7], Length: [0, 3], Voltage: [230, 400] };
+  const createTest = (): Filter => {
+    const name = pick(Object.keys(numbers) as (keyof typeof numbers)[]);
+    const read = (machine: Machine) => machine[name.toLowerCase()];
+    const [number, other] = [pick(numbers[name]), pick(numbers[name])];
+    const operator = pick(Object.keys(operators));
+    const className = pick(["Pump", "Valve", "Motor3", "Machine"]);
+    const text = pick(["SS", "gr", "%", "'", '"']);
+    return pick<Filter>([
+      [
+        `this.${name} ${operator} ${number}`,
+        (machine) => {
+          const value = read(machine);
+          return typeof value === "number" && operators[operator](value, number);
+        },
+      ],
+      [
+        `this.${name} = (${number}, ${other})`,
+        (machine) => [number, other].includes(Number(read(machine) ?? Number.NaN)),
+      ],
+      [`this.${name} <> NULL`, (machine) => read(machine) !== undefined],
+      [`this.Weight = NULL`, ({ weight }) => weight === undefined],
+      [
+        `this IS (Plant.${className})`,
+        ({ classFullName }) => className === "Machine" || classFullName.includes(className),
+      ],
+      [
+        `this.GroupBy ~ ${quoteExpressionText(text)}`,
+        ({ groupBy = "" }) => String(groupBy).toLowerCase().includes(text.toLowerCase()),
+      ],
+      [`this.IsSpare = TRUE`, ({ isSpare }) => isSpare === true],
+    ]);
+  };
+  const createFilter = (depth: number): Filter => {
+    if (depth === 0) return createTest();
+    const [a, b, c] = [createFilter(depth - 1), createTest(), createFilter(depth - 1)];
+    return pick<Filter>([
+      [`(${a[0]}) AND ${b[0]} OR (${c[0]})`, (machine) => (a[1](machine) && b[1](machine)) || c[1](machine)],
+      [`${b[0]} OR (${a[0]}) AND (${c[0]})`, (machine) => b[1](machine) || (a[1](machine) && c[1](machine))],
+    ]);
+  };
+
+  const machines = ids.map((id) => db.elements.getElementProps(id) as unknown as Machine);
+  const classes = { schemaName: "Plant", classNames: ["Machine"], arePolymorphic: true };
+  const specifications = [{ specType: "ContentInstancesOfSpecificClasses", classes }] as const;
+  const rulesetOrId: Ruleset = { id: "machines", rules: [{ ruleType: "Content", specifications }] };
+  for (let round = 0; round < 60; round++) {
+    const [expression, holdsFor] = createFilter(round % 3);
+    const { result } = await rpc.getContentSetSize(db.getRpcProps(), {
+      rulesetOrId,
+      keys: { instanceKeys: [], nodeKeys: [] },
+      descriptor: { instanceFilter: { expression, selectClassName: "Plant:Machine" } },
+    });
+    expect(result ?? 0, expression).toBe(machines.filter(holdsFor).length);
+  }
 });
 
 test("reads variables of the request before those of the client, and these before the ruleset's own", async () => {
