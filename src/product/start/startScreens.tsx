@@ -40,6 +40,7 @@ import { MessageManager } from "#ui/bars/messages/MessageManager.ts";
 import { FrameworkToolAdmin } from "#ui/bars/tools/FrameworkToolAdmin.ts";
 import { FrameworkFerrix } from "#ui/bars/tools/snapModes.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { dropStrayClicks } from "#ui/kit/overlay/dropStrayClicks.ts";
 import { keepFocus } from "#ui/kit/overlay/keepFocus.ts";
 import { FrameworkTrivec } from "#ui/popups/trivec/FrameworkTrivec.ts";
 import { UiComponents } from "#ui/property/UiComponents.ts";
@@ -99,6 +100,7 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
   initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
   startPage();
   keepFocus(document);
+  dropStrayClicks(document);
   createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(
     <ErrorBoundary>
       <App />

@@ -2,6 +2,7 @@ import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from "re
 import { createPortal } from "react-dom";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { IconButton } from "#ui/kit/input/Button.tsx";
+import { dropStrayClicks } from "#ui/kit/overlay/dropStrayClicks.ts";
 import { keepFocus } from "#ui/kit/overlay/keepFocus.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { useTabContent } from "#ui/layout/content/useTabContent.ts";
@@ -46,6 +47,7 @@ function ChildWindow({ childWindowId, tabId, window: view, windowManager }: Chil
   const content = useTabContent(tabId);
   useWindowFrame(view, title);
   useLayoutEffect(() => keepFocus(view.document), [view]);
+  useLayoutEffect(() => dropStrayClicks(view.document), [view]);
   useLayoutEffect(() => {
     if (!portals) return;
     setPopout(tabId, portals);
