@@ -129,9 +129,13 @@ export class CoordinateSystem {
     return Point3d.create(longitude, latitude, this.hasSeaHeights ? egm96ToEllipsoid(latitude, longitude, z) : z);
   }
 
-  /** A degree around the area still counts: models reach over its border. */
+  /**
+   * A degree around the area still counts: models reach over its border. Countries also use one UTM zone beside its own
+   * strip: all of Norway is surveyed in zone 33. Nothing of that is at the equator, where models without coordinates would lie.
+   */
   private covers(longitude: number, latitude: number): boolean {
-    return isWithin(this.definition.area, { x: longitude, y: latitude }, 1);
+    const isZone = /\+proj=utm\b/.test(this.definition.proj4) && Math.abs(latitude) > 1;
+    return isWithin(this.definition.area, { x: longitude, y: latitude }, 1, isZone ? 15 : 1);
   }
 }
 
@@ -145,12 +149,17 @@ function createSiteTransform(props: AdditionalTransformProps): Transform | undef
   return Transform.createOriginAndMatrix(Point3d.create(translationX, translationY, translationZ), matrix);
 }
 
-function isWithin({ north, west, south, east }: Area, { x: longitude, y: latitude }: XAndY, margin = 0): boolean {
-  if (latitude > north + margin || latitude < south - margin) return false;
+function isWithin(
+  { north, west, south, east }: Area,
+  { x: longitude, y: latitude }: XAndY,
+  marginY = 0,
+  marginX = marginY,
+): boolean {
+  if (latitude > north + marginY || latitude < south - marginY) return false;
   const width = east - west + (east < west ? 360 : 0);
   // 179.9° is just west of an area that begins at -180°.
-  const distance = (((longitude - west + margin) % 360) + 360) % 360;
-  return distance <= width + 2 * margin;
+  const distance = (((longitude - west + marginX) % 360) + 360) % 360;
+  return distance <= width + 2 * marginX;
 }
 
 /**

@@ -33,6 +33,7 @@ describe("a surveyor's system", () => {
   // Worked out with PROJ 9.5.1.
   test.each([
     ["UTM zone 32N", 25832, [691928.0856, 5335080.2091], [11.58, 48.14]],
+    ["UTM zone 33N in the far east of Norway", 25833, [1076794.3654, 7807336.5323], [30.05, 69.73]],
     ["Lambert-93", 2154, [652469.0227, 6862035.2594], [2.3522, 48.8566]],
     ["Web Mercator", 3857, [1113194.9079, 5311971.8469], [10, 43]],
     ["New Zealand Transverse Mercator", 2193, [1749045.8029, 5427521.3834], [174.78, -41.29]],
