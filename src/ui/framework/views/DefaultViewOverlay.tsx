@@ -44,10 +44,12 @@ export function DefaultViewOverlay({ viewport, featureOptions }: DefaultViewOver
     <div className="uifw-view-overlay">
       <div className="timelines">
         {schedule && wanted.enableScheduleAnimationViewOverlay !== false && (
-          <ProvidedTimeline dataProvider={schedule} />
+          <ProvidedTimeline key={getKey(schedule)} dataProvider={schedule} />
         )}
-        {analysis && wanted.enableAnalysisTimelineViewOverlay !== false && <ProvidedTimeline dataProvider={analysis} />}
-        {hasSun && isSunOpen && <SolarTimeline dataProvider={sun} />}
+        {analysis && wanted.enableAnalysisTimelineViewOverlay !== false && (
+          <ProvidedTimeline key={getKey(analysis)} dataProvider={analysis} />
+        )}
+        {hasSun && isSunOpen && <SolarTimeline key={getKey(sun)} dataProvider={sun} />}
       </div>
       {hasSun && (
         <IconButton
@@ -61,6 +63,16 @@ export function DefaultViewOverlay({ viewport, featureOptions }: DefaultViewOver
       )}
     </div>
   );
+}
+
+const keys = new WeakMap<BaseTimelineDataProvider, number>();
+let keyCount = 0;
+
+/** Returns a key for the timeline of a provider. Each view has its own, which begins at the time of that view. */
+function getKey(provider: BaseTimelineDataProvider): number {
+  const key = keys.get(provider) ?? keyCount++;
+  keys.set(provider, key);
+  return key;
 }
 
 function ProvidedTimeline({ dataProvider }: { readonly dataProvider: BaseTimelineDataProvider }) {

@@ -72,13 +72,21 @@ test("timelines come with what the view has to play, unless they are switched of
   const screen = await render(draw());
   const sun = screen.getByRole("button", { name: "Sun and shadows" });
   expect([sun.elements(), screen.getByRole("slider").elements()], "nothing to play").toEqual([[], []]);
-  const style = (viewport.view as ViewState3d).getDisplayStyle3d();
-  style.viewFlags = style.viewFlags.with("shadows", true);
+  const showShadows = (shadows: boolean) => {
+    const { displayStyle } = viewport.view;
+    displayStyle.viewFlags = displayStyle.viewFlags.with("shadows", shadows);
+  };
+  showShadows(true);
   await sun.click();
   await expect.element(screen.getByRole("slider", { name: "Time of day" })).toBeVisible();
+  // The next view has a time of its own.
+  const next = viewport.view.clone() as ViewState3d;
+  next.getDisplayStyle3d().settings.setSunTime(Date.UTC(2001, 5, 1, 12), next.varnix);
+  viewport.changeView(next);
+  await expect.element(screen.getByText(/2001/)).toBeVisible();
   await screen.rerender(draw(false));
   expect(sun.elements()).toHaveLength(0);
   await screen.rerender(draw());
-  style.viewFlags = style.viewFlags.with("shadows", false);
+  showShadows(false);
   await vi.waitFor(() => expect(sun.elements()).toHaveLength(0));
 });
