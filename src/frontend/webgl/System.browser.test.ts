@@ -857,11 +857,16 @@ describe("System", () => {
 
   test("lets edges fade on coloured surfaces of bodies that look small", () => {
     using scene = createScene();
-    const look = (breadth: number, renderMode: RenderMode) => {
-      const params = createMeshParams(createBoxMesh([box("0x21", [2, 0, 2], [8, 1, 6], ColorDef.white)]), 2048);
+    /** @param scale how much larger the body is than it is drawn, as on sheets */
+    const look = (breadth: number, renderMode: RenderMode, scale = 1) => {
+      const [low, high] = [
+        [2 * scale, 0, 2 * scale],
+        [8 * scale, scale, 6 * scale],
+      ] as const;
+      const params = createMeshParams(createBoxMesh([box("0x21", low, high, ColorDef.white)]), 2048);
       const table = params?.edges?.indexed;
       if (!table) throw new Error("The box has no edges");
-      const code = toBreadthCode(breadth);
+      const code = toBreadthCode(breadth * scale);
       for (let at = 0; at < 6 * table.numSegments; at += 6) {
         table.data[at + 2] |= (code & 15) << 4;
         table.data[at + 5] |= code & 0xf0;
@@ -872,19 +877,23 @@ describe("System", () => {
         color: ColorDef.black,
         indexed: { ...table, hasBreadths: true },
       };
-      scene.show(scene.createBatch(expectDefined(scene.system.createMesh({ ...params, edges })), ["0x21"]));
+      const branch = new GraphicBranch(true);
+      branch.add(scene.createBatch(expectDefined(scene.system.createMesh({ ...params, edges })), ["0x21"]));
+      const toSheet = Transform.createScaleAboutPoint(Point3d.createZero(), 1 / scale);
+      scene.show(scene.system.createGraphicBranch(branch, toSheet));
       scene.changeFlags({ renderMode, visibleEdges: true });
       return Math.min(...[18, 19, 20, 21, 22].map((y) => scene.getColor(50, y)[0]));
     };
     // The view has 10 pixels a metre.
     const { HiddenLine, SolidFill } = RenderMode;
-    const [large, middle, small, hiddenLine] = [
+    const [large, middle, small, onSheet, hiddenLine] = [
       look(4, SolidFill),
       look(0.9, SolidFill),
       look(0.3, SolidFill),
+      look(0.3, SolidFill, 50),
       look(0.3, HiddenLine),
     ];
-    expect([large, small, hiddenLine]).toEqual([0, 255, 0]);
+    expect([large, small, onSheet, hiddenLine]).toEqual([0, 255, 255, 0]);
     expect(Math.abs(middle - 128)).toBeLessThan(20);
   });
 
@@ -1151,6 +1160,29 @@ describe("System", () => {
     // The same eye, and twice the depth.
     scene.lookFromFront({ x: -3.75, y: -1, z: -3 }, { x: 13.75, y: 39, z: 11 }, 1 / 7);
     expect(getRow()).toEqual(row);
+  });
+
+  test("draws dashes as long in drawings that are smaller on a sheet", () => {
+    using scene = createScene();
+    const getRow = (scale: number) => {
+      const colors = new ColorIndex();
+      colors.initUniform(ColorDef.blue);
+      const points = [1.05, 9.05].map((x) => Point3d.create(x * scale, 0, 4.05 * scale));
+      const linePixels = LinePixels.Code2;
+      const args = { points, polylines: [[0, 1]], colors, features: new FeatureIndex(), width: 3, linePixels };
+      const params = createPolylineParams(args, scene.system.maxTextureSize);
+      const distances = Float32Array.of(0, 8 * scale);
+      const line = params && scene.system.createPolyline({ ...params, cumulativeDistances: distances });
+      if (!line) throw new Error("The points make no line");
+      const branch = new GraphicBranch(true);
+      branch.add(scene.createBatch(line, ["0x21"]));
+      const toSheet = Transform.createScaleAboutPoint(Point3d.createZero(), 1 / scale);
+      scene.show(scene.system.createGraphicBranch(branch, toSheet));
+      return getImage(scene).slice(400 * 39, 400 * 40);
+    };
+    const row = getRow(1);
+    expect(new Set(row).size).toBeGreaterThan(1);
+    expect(getRow(50)).toEqual(row);
   });
 
   test.each([

@@ -372,7 +372,7 @@ export const edge: DrawSnippet = {
     /* Edges of small bodies would darken all from afar. Tiles that are seen from there have none of them. */
     float getEdgeOpacity(float breadth, vec3 eyePosition) {
       float pixelsPerUnit = 0.5 * u_viewport.y * u_projection[1][1] / (u_frustum.z > 0.0 ? max(-eyePosition.z, u_frustum.x) : 1.0);
-      return clamp((breadth * pixelsPerUnit / u_frustum.w - 3.0) / 12.0, 0.0, 1.0);
+      return clamp((breadth * getScale() * pixelsPerUnit / u_frustum.w - 3.0) / 12.0, 0.0, 1.0);
     }
 
     void main() {
@@ -574,7 +574,7 @@ export const polyline: DrawSnippet = {
       gl_Position = placeCorner(position, offset * 0.5 * getLineWidth(feature));
       #if !THIN
         v_pattern = getLinePattern(feature);
-        v_distance = u_hasDistances ? a_distance : isEnd ? distance(window, otherWindow) * gl_Position.w : 0.0;
+        v_distance = u_hasDistances ? a_distance * getScale() : isEnd ? distance(window, otherWindow) * gl_Position.w : 0.0;
       #endif
     }`,
   fragment: /* glsl */ `

@@ -242,6 +242,10 @@ export const instances: DrawSnippet = {
         return dot(rows[0], first) < 0.0 ? -turned : turned;
       }
 
+      float getInstanceScale() {
+        return length(vec3(a_instanceMatrixRow0.x, a_instanceMatrixRow1.x, a_instanceMatrixRow2.x));
+      }
+
       uint getFeatureIndex(ivec2 at) { return u_instanceFlags.x == 1 ? a_featureId : readFeatureIndex(at); }
 
       vec4 applyInstanceColor(vec4 color) {
@@ -253,6 +257,7 @@ export const instances: DrawSnippet = {
     #else
       vec3 placeInstance(vec3 position) { return position; }
       vec3 turnInstance(vec3 normal) { return normal; }
+      float getInstanceScale() { return 1.0; }
       uint getFeatureIndex(ivec2 at) {
         #if FEATURES || CONTOURED || OUTPUT == 2 || OUTPUT == 5
           return readFeatureIndex(at);
@@ -262,6 +267,9 @@ export const instances: DrawSnippet = {
       }
       vec4 applyInstanceColor(vec4 color) { return color; }
     #endif
+
+    /* How long a unit of the geometry is where it is drawn: on sheets, drawings are smaller than they are. */
+    float getScale() { return length(u_modelView[0].xyz) * getInstanceScale(); }
 
     vec3 toEyeSpace(ivec2 at) {
       vec3 position = readPosition(at);
