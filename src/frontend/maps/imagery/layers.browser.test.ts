@@ -111,6 +111,14 @@ test.each([
   expect(range && [range.west, range.south].map((angle) => Math.round((angle * 180) / Math.PI))).toEqual([11, 48]);
 });
 
+test.each([
+  [["image/jpeg", "image/png; mode=24bit", "image/png"], "image/png"],
+  [["image/jpeg", "image/png; mode=8bit"], "image/png; mode=8bit"],
+  [["image/tiff", "image/jpeg"], "image/jpeg"],
+])("of %j, a WMS is asked for %s", (formats, expected) => {
+  expect(new WmsCapabilities("1.3.0", undefined, [], formats).pictureFormat).toBe(expected);
+});
+
 test("people can hide a layer of a WMS whose groups are layers themselves", async () => {
   const group = { Title: "Sites", Layer: [{ Name: "bridges" }] };
   const { subLayers } = new ImageMapLayerSettings({

@@ -33,11 +33,21 @@ export class WmsCapabilities {
   readonly layers: readonly WmsLayerProps[];
   /** How the server can answer what is at a place, as MIME types. */
   readonly infoFormats: readonly string[];
+  /** The MIME type to ask for pictures by: PNG where the server has it. Some have aerial photos only as JPEG. */
+  readonly pictureFormat: string;
 
-  constructor(version: string, layer: WmsLayerProps | undefined, infoFormats: readonly string[] = []) {
+  constructor(
+    version: string,
+    layer: WmsLayerProps | undefined,
+    infoFormats: readonly string[] = [],
+    pictureFormats: readonly string[] = [],
+  ) {
     this.version = version;
     this.layer = layer;
     this.infoFormats = infoFormats;
+    // Some names say how many colours there are, such as "image/png; mode=8bit".
+    const find = (kind: RegExp) => pictureFormats.find((format) => kind.test(format));
+    this.pictureFormat = find(/^image\/png$/) ?? find(/^image\/png/) ?? find(/^image\/jpe?g/) ?? "image/png";
     this.layers = layer ? flatten(layer) : [];
   }
 
@@ -48,7 +58,8 @@ export class WmsCapabilities {
     ]);
     const { version, Capability } = new Reader().read(await readText(response)) ?? {};
     if (!version || !Capability) throw new Error("The answer has no WMS capabilities");
-    return new WmsCapabilities(String(version), Capability.Layer, Capability.Request?.GetFeatureInfo?.Format);
+    const { GetFeatureInfo, GetMap } = Capability.Request ?? {};
+    return new WmsCapabilities(String(version), Capability.Layer, GetFeatureInfo?.Format, GetMap?.Format);
   }
 
   /** Whether boxes have the order of their system, as in version 1.3. */

@@ -70,10 +70,11 @@ export class WmsMapLayerImageryProvider extends MapLayerImageryProvider {
     const layers = joinNames(this.getVisibleNames());
     const place = this.getPlaceParameters(row, column, zoomLevel);
     if (layers === "" || place === undefined) return "";
+    const format = encodeURIComponent(this.capabilities?.pictureFormat ?? "image/png");
     return this.appendCustomParams(
       WmsUtilities.joinQuery(
         this.baseUrl,
-        `SERVICE=WMS&VERSION=${this.version}&REQUEST=GetMap&FORMAT=image%2Fpng` +
+        `SERVICE=WMS&VERSION=${this.version}&REQUEST=GetMap&FORMAT=${format}` +
           `&TRANSPARENT=${this._settings.transparentBackground}&LAYERS=${layers}&${place}`,
       ),
     );
