@@ -170,6 +170,6 @@ function toWords(text) {
  * @param {string} word
  */
 function toStem(word) {
-  const stem = word.replace(/(?<=^\w{3,}?)(ings?|ed|en|ers?|e?s|i?e|l?y|i)+$/, "");
+  const stem = word.replace(/(?<=^\w{3,}?)(ings?|ations?|ed|en|ers?|e?s|i?e|l?y|i)+$/, "");
   return stem.replace(/([^aeiou])\1$/, "$1");
 }
