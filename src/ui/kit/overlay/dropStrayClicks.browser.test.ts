@@ -20,8 +20,14 @@ test.each<[string, string, number]>([
     return button;
   });
   let count = 0;
+  let clickCount = 0;
   below.addEventListener("pointerdown", () => count++);
+  below.addEventListener("click", () => clickCount++);
   entry.addEventListener("click", () => entry.remove());
   await userEvent.dblClick(entry);
   expect(count).toBe(heard);
+  below.focus();
+  await userEvent.keyboard("{Enter}");
+  below.click();
+  expect(clickCount, "clicks by keys and code count").toBe(heard + 2);
 });

@@ -15,6 +15,8 @@ export function dropStrayClicks(document: Document): () => void {
   let last: Press | undefined;
   let isStray = false;
   const hear = (event: MouseEvent) => {
+    // Keys and code click, too.
+    if (!event.isTrusted || (event.type === "click" && event.detail === 0)) return;
     if (event.type === "pointerdown") {
       const press = describePress(event);
       isStray = last !== undefined && isStrayAfter(last, press);
