@@ -14,6 +14,11 @@ import type { RenderPlanarClassifier, RenderTextureDrape } from "./Scene.ts";
 export interface GraphicBranchOptions {
   /** Cuts the branch's graphics, in world coordinates, in addition to the clips of the branches around it. */
   readonly clipVolume?: RenderClipVolume;
+  /**
+   * The clip of a view that is placed in this one, in world coordinates. It replaces the clip of the view, so branches within
+   * this one do without it if they don't have the flag `clipVolume`.
+   */
+  readonly viewClip?: RenderClipVolume | undefined;
   /** Edge colours, patterns and widths that replace the view's. */
   readonly hline?: EdgeDisplay;
   /** Reworks the appearance of each feature in the branch. */

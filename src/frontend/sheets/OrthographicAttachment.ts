@@ -89,11 +89,17 @@ class AttachmentViewport extends Viewport {
 export class OrthographicAttachment extends AttachmentRenderer {
   override readonly viewport: AttachmentViewport;
   private clipVolume: RenderClipVolume | undefined;
+  /** Apart from the other one: it leaves the faces that it has made, where bodies are closed. */
+  private viewClip: RenderClipVolume | undefined;
 
   constructor(args: AttachmentRendererArgs) {
     super(args);
     this.viewport = new AttachmentViewport(this.view, () => this.sheetViewport.invalidateScene());
-    this.clipVolume = AppServices.renderSystem.createClipVolume(this.createClip());
+    const { renderSystem } = AppServices;
+    const outline = ClipShape.createShape(this.placement.corners);
+    const clips = [...(outline ? [outline] : []), ...this.clip.clips];
+    this.clipVolume = renderSystem.createClipVolume(ClipVector.createCapture(clips));
+    this.viewClip = renderSystem.createClipVolume(this.createViewClip());
   }
 
   get ortho(): { readonly toSheet: Transform; readonly view: ViewState } {
@@ -117,32 +123,30 @@ export class OrthographicAttachment extends AttachmentRenderer {
     const branch = new GraphicBranch();
     branch.entries.push(...scene.background, ...scene.foreground, ...scene.overlay);
     if (branch.isEmpty) return;
-    branch.setViewFlags(view.displayStyle.viewFlags.copy({ clipVolume: false }));
+    branch.setViewFlags(view.displayStyle.viewFlags.copy({ clipVolume: this.viewClip !== undefined }));
     branch.symbologyOverrides = overrides;
     const graphic = context.createGraphicBranch(branch, placement.toSheet, {
       clipVolume: this.clipVolume,
+      viewClip: this.viewClip,
       ...(this.isSection ? { inSectionDrawingAttachment: true } : { viewAttachmentId: this.viewAttachmentProps.id }),
       hline: view.displayStyle.renderSettings.hline,
     });
     if (graphic) context.outputGraphic(graphic);
   }
 
-  /** The clips of the attachment and of the view itself, in the sheet's coordinates. */
-  private createClip(): ClipVector {
+  /** The clip of the view itself, in the sheet's coordinates. Without clips it keeps everything. */
+  private createViewClip(): ClipVector {
     const { view, placement } = this;
-    const outline = ClipShape.createShape(placement.corners);
-    const clips = [...(outline ? [outline] : []), ...this.clip.clips];
-    if (view.displayStyle.viewFlags.clipVolume) {
-      const ofView = ClipVector.fromJSON(view.getViewClip()?.toJSON());
-      if (ofView.transformInPlace(placement.toSheet)) clips.push(...ofView.clips);
-    }
-    return ClipVector.createCapture(clips);
+    const clip = view.displayStyle.viewFlags.clipVolume ? view.getViewClip() : undefined;
+    const onSheet = ClipVector.fromJSON(clip?.toJSON());
+    return onSheet.transformInPlace(placement.toSheet) ? onSheet : ClipVector.createEmpty();
   }
 
   override dispose(): void {
     super.dispose();
     this.viewport.dispose();
     this.clipVolume?.dispose();
-    this.clipVolume = undefined;
+    this.viewClip?.dispose();
+    this.clipVolume = this.viewClip = undefined;
   }
 }

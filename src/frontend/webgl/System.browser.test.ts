@@ -46,7 +46,7 @@ import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
 import { type PixelBuffer, type PixelData, PixelGeometryType, PixelSelector } from "#frontend/render/Pixel.ts";
-import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
+import type { ClipVectorLike, RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { InstancedGraphicParams } from "#frontend/render/RenderSystem.ts";
@@ -1568,6 +1568,23 @@ describe("System", () => {
     scene.changePlan({ clip: { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets }) }] } });
     expect(look()[2]).toEqual([red, "0x21"]);
     expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("cuts with the clip of a view on a sheet what isn't cut already", () => {
+    using scene = createScene();
+    const createBranch = (graphic: RenderGraphic, clipVolume: boolean, viewClip?: RenderClipVolume) => {
+      const branch = new GraphicBranch(true);
+      branch.add(graphic);
+      branch.setViewFlagOverrides({ clipVolume });
+      return scene.system.createGraphicBranch(branch, Transform.createIdentity(), { viewClip });
+    };
+    const cut = createBranch(scene.createBoxes([box("0x22", [0, 5, 0], [10, 6, 8], lime)]), false);
+    const both = new GraphicBranch(true);
+    both.entries.push(scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]), cut);
+    const view = scene.system.createGraphicBranch(both, Transform.createIdentity());
+    const viewClip = scene.system.createClipVolume(createClip(3, 7));
+    scene.show(createBranch(view, true, viewClip));
+    expect([10, 50, 90].map((x) => scene.getColor(x, 40))).toEqual([red, green, red]);
   });
 
   test("keeps nothing of what tools drew before, nor of a view that is closed", () => {

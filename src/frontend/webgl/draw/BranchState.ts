@@ -73,7 +73,8 @@ export class BranchState {
   derive(branch: GraphicBranch, transform: Transform, options: GraphicBranchOptions, clips: readonly ClipVolume[]) {
     const viewFlags = branch.getViewFlags(this.viewFlags);
     const { viewClip } = this;
-    const dropsViewClip = viewClip !== undefined && !viewFlags.clipVolume;
+    const placedClip = clips.find((clip) => clip === options.viewClip);
+    const dropsViewClip = viewClip !== undefined && (placedClip !== undefined || !viewFlags.clipVolume);
     const outerClips = dropsViewClip ? this.clips.filter((clip) => clip !== viewClip) : this.clips;
     const { classifierOrDrape, secondaryClassifiers } = options;
     const secondary = [...(secondaryClassifiers ?? [])].sort(([a], [b]) => a - b).map(([, classifier]) => classifier);
@@ -88,7 +89,7 @@ export class BranchState {
       appearanceProvider: options.appearanceProvider ?? this.appearanceProvider,
       edges: options.hline ?? this.edges,
       clips: clips.length > 0 ? [...outerClips, ...clips] : outerClips,
-      viewClip: dropsViewClip ? undefined : viewClip,
+      viewClip: placedClip ?? (dropsViewClip ? undefined : viewClip),
       isClipStyleDisabled: this.isClipStyleDisabled || options.disableClipStyle === true,
       classifier: LayeredClassifier.find(classifiers) ?? this.classifier,
       reality: branch.realityModelDisplaySettings ?? this.reality,

@@ -141,7 +141,7 @@ export class RenderCommands {
   addBranch({ branch, transform, options }: Branch): void {
     const animation = branch.animationId === undefined ? undefined : this.animations?.get(branch.animationId);
     if (animation?.omit) return;
-    const clips = [options.clipVolume, animation?.clip].filter((clip) => clip instanceof ClipVolume);
+    const clips = [options.clipVolume, options.viewClip, animation?.clip].filter((clip) => clip instanceof ClipVolume);
     const { branch: outer, batchBranch } = this;
     const state = outer.derive(branch, transform, options, clips);
     this.branch = state;
