@@ -236,10 +236,9 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
       if (this.areLocksCertain && this.locks.holdsExclusiveLock(lockedElement)) return undefined;
       if (this.keepsTheirs) return DbConflictResolution.Skip;
       const name = `${this.readElementName(lockedElement)} (${lockedElement})`;
-      throw new VarnixError(
-        VarnixHubStatus.LockNotHeld,
-        `Somebody else has changed ${name} too, after its lock got lost`,
-      );
+      const message = `Somebody else has changed ${name} too, after its lock got lost`;
+      // The name is that which the others have given it. The page knows the one that its user sees.
+      throw Object.assign(new VarnixError(VarnixHubStatus.LockNotHeld, message), { elementId: lockedElement });
     }
     if (resolution === undefined)
       Logger.logWarning(BackendLoggerCategory.VarnixDb, `A change of ${tableName} has a conflict: ${text}`, {

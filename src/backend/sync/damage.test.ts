@@ -304,7 +304,8 @@ test("whoever has lost a lock doesn't write over what others have done since", a
   await expect(push()).rejects.toThrow("Locked by Ben");
   withEditTxn(ben, (txn) => txn.updateElement({ id, userLabel: "Ben's" }));
   await ben.pushChanges({ description: "Work" });
-  await expect(push()).rejects.toThrow("after its lock got lost");
+  const message = expect.stringContaining("after its lock got lost");
+  await expect(push()).rejects.toMatchObject({ message, elementId: id });
   expect([ann.elements.getElementProps(id).userLabel, ann.nativeDb.txns.hasPendingTxns]).toEqual(["Site", true]);
   const dropped: unknown[] = [];
   ann.txns.rebaser.onPullMergeEnd.addListener(({ unkeptChanges }) => dropped.push(...(unkeptChanges ?? [])));

@@ -1,3 +1,4 @@
+import { VarnixsErrorCode, VarnixsErrorImpl } from "#clients/models/VarnixsError.ts";
 import { CorvaneRequestError } from "#clients/request/CorvaneRequestError.ts";
 import { isNetworkError } from "#clients/request/retryOnNetworkErrors.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
@@ -37,6 +38,10 @@ export function describeFailure(error: unknown): string {
 
 /** Whether a request of this page got no answer, or none in the words of a service. */
 export function isUnanswered(error: unknown): boolean {
+  if (error instanceof VarnixsErrorImpl)
+    return error.originalError
+      ? isUnanswered(error.originalError)
+      : error.code === VarnixsErrorCode.Unrecognized && isPassing(Number(error.statusCode));
   if (error instanceof CorvaneRequestError) return !error.errorBody && isPassing(Number(error.status));
   return (error instanceof TypeError || error instanceof DOMException) && isNetworkError(error);
 }

@@ -3,7 +3,7 @@ import { create } from "zustand";
 export interface ConnectivityStatus {
   /** Whether there is a way to the cloud services; `undefined` until that is known. `followConnectivity` keeps it. */
   readonly isOnline?: boolean;
-  /** What keeps people waiting for their lists although there is a network. */
+  /** What keeps people waiting for their lists, and for what others have changed, although there is a network. */
   readonly trouble?: "slow" | "silent";
 }
 

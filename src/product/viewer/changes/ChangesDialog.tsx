@@ -28,7 +28,7 @@ const icons = { added: SvgAdded, changed: SvgChanged, deleted: SvgDeleted };
 /** What this computer and others don't have in common, with the ways to exchange it. */
 export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
   const state = useStore(changes.store);
-  const { local, newer, received, activity, dropped, hasRecovered, failure, conflict } = state;
+  const { local, newer, received, activity, dropped, hasRecovered, failure, conflict, doubt } = state;
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const isSignedOut = useAppState(({ user }) => user === undefined);
   const findLabel = useClassLabels();
@@ -118,7 +118,7 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
       )}
       <LockedElements connection={changes.connection} />
       {local.length === 0 && newer.length === 0 && !isOffline && !isSignedOut && (
-        <p className="hint">{text("upToDate")}</p>
+        <p className="hint">{doubt ? text("doubt", { reason: doubt }) : text("upToDate")}</p>
       )}
       {local.length > 0 && <SendForm changes={changes} isOffline={isOffline} />}
     </StatusBarDialog>

@@ -16,11 +16,12 @@ import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnecti
 import type { ChangesetStep } from "#frontend/connection/BriefcaseTxns.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
-import { reportFailure } from "#product/logging/reportFailure.ts";
+import { isUnanswered, reportFailure } from "#product/logging/reportFailure.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { forgetLockedElements, noteLockedElement } from "#product/state/useLockedElements.ts";
 import { text } from "#product/texts.ts";
+import { text as changesText } from "./texts.ts";
 
 /** What others have sent, and this copy doesn't have yet. */
 export interface NewerVersion extends Pick<ChangesetRecord, "id" | "index" | "description" | "pushDateTime"> {
@@ -33,6 +34,8 @@ export interface ChangesState {
   readonly local: readonly LocalElementChange[];
   /** The latest one first. */
   readonly newer: readonly NewerVersion[];
+  /** Why it isn't known whether there are newer versions. */
+  readonly doubt?: string;
   readonly activity?: {
     readonly kind: "sending" | "getting";
     /** The progress of downloading the versions that come first. */
@@ -69,6 +72,8 @@ const maxVersions = 50;
 const checkMs = 60_000;
 /** The end of sending or getting is shown then, also where the network doesn't answer. */
 const maxLookMs = 2000;
+/** People hear then that the hub doesn't answer. The request goes on. */
+const silenceMs = 5000;
 
 /** Knows what of a shared model this computer and others don't have in common, and exchanges it. */
 export class ModelChanges implements Disposable {
@@ -118,6 +123,7 @@ export class ModelChanges implements Disposable {
 
   [Symbol.dispose](): void {
     for (const remove of this.removals) remove();
+    this.noteAnswer();
     forgetLockedElements();
   }
 
@@ -126,6 +132,7 @@ export class ModelChanges implements Disposable {
     const { varnixId } = this.connection;
     const hub = getCloudClients()?.hub;
     if (!varnixId || !hub || useConnectivityStatus.getState().isOnline === false) return;
+    const timer = setTimeout(() => this.noteAnswer(text("noAnswer"), true), silenceMs);
     try {
       const urlParams = { $orderBy: "index desc", $top: maxVersions };
       const latest = await take(hub.changesets.getMinimalList({ varnixId, urlParams }), maxVersions);
@@ -137,9 +144,17 @@ export class ModelChanges implements Disposable {
         return { id, index, description, pushDateTime, sender: sender?.displayName };
       });
       this.store.setState({ newer: await Promise.all(versions) });
+      this.noteAnswer();
     } catch (error) {
-      reportFailure(error);
+      this.noteAnswer(reportFailure(error), isUnanswered(error));
+    } finally {
+      clearTimeout(timer);
     }
+  }
+
+  private noteAnswer(doubt?: string, isSilent = false): void {
+    this.store.setState({ doubt });
+    useConnectivityStatus.setState({ trouble: isSilent ? "silent" : undefined });
   }
 
   /**
@@ -202,7 +217,7 @@ export class ModelChanges implements Disposable {
     } catch (error) {
       if (!VarnixError.isError(error, ChangeSetStatus.DownloadCancelled))
         this.store.setState({
-          failure: reportFailure(error),
+          failure: this.describeFailure(error),
           conflict: findConflict(error),
         });
       this.noteLocked(error);
@@ -211,6 +226,14 @@ export class ModelChanges implements Disposable {
       await Promise.all([this.readLocal(), timeoutResolve(this.findNewer(), maxLookMs, undefined)]);
       this.store.setState({ activity: undefined });
     }
+  }
+
+  /** Calls an element that others have changed too by the name that it has here. */
+  private describeFailure(error: unknown): string {
+    const failure = reportFailure(error);
+    const { elementId } = Object(error);
+    const name = this.store.getState().local.find(({ id }) => id === elementId)?.name;
+    return name === undefined ? failure : changesText("conflict.changed", { name });
   }
 
   /** Lists what others have locked, with a way to free what a lost computer holds. */
