@@ -53,6 +53,9 @@ describe("SchemaContext", () => {
     const lane = new EntityClass(schema, "Lane");
     schema.addItem(lane);
     context.addSchemaSync(schema);
+    const sign = new EntityClass(schema, "Sign");
+    await context.addSchemaItem(sign);
+    expect(await context.getSchemaItem("Road.Sign")).toBe(sign);
     const { key } = lane;
     schema.setVersion(2);
     expect(context.getSchemaItemSync("road", "LANE", EntityClass)).toBe(lane);

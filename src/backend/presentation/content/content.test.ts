@@ -176,6 +176,41 @@ describe("a table of all parts", () => {
     expect((await rpc.getContentSetSize(model, request)).result).toBe(expected);
   });
 
+  test("lists for each field what its rows have, and orders them by it both ways", async () => {
+    const { model, readItems } = openContent();
+    const instanceFilter = { expression: "this.Storey = 1", selectClassName: "SampleBuilding:Part" };
+    const request = { ...table, descriptor: { ...table.descriptor, instanceFilter }, unitSystem: "metric" } as const;
+    const { result } = await rpc.getPagedContent(model, { ...request, withDescriptor: true });
+    const { fields = [], classesMap = {} } = result?.descriptor ?? {};
+    // The page writes dates itself.
+    const texts = (items: readonly (ItemProps | MergedItemProps)[], { name, type }: (typeof fields)[number]) =>
+      items.flatMap(({ values, displayValues }) => {
+        const text = (type.typeName === "dateTime" ? values : displayValues)[name] ?? "";
+        return typeof text === "string" ? text || [] : JSON.stringify(text);
+      });
+    for (const field of fields) {
+      if (!("properties" in field)) continue;
+      const properties = field.properties.map(({ property }) => ({
+        class: classesMap[property.classInfo].name,
+        name: property.name,
+      }));
+      const fieldDescriptor: FieldDescriptor = { type: "Properties", pathFromSelectToPropertyClass: [], properties };
+      const distinct = await rpc.getPagedDistinctValues(model, { ...request, fieldDescriptor });
+      const listed = distinct.result?.items.flatMap(({ displayValue }) => displayValue || []);
+      const shown = new Set(texts(result?.items ?? [], field));
+      expect(listed?.sort(), field.name).toEqual([...shown].sort());
+      // Points go by their first coordinate. What is missing comes last both ways.
+      const [up, down] = await Promise.all(
+        (["Ascending", "Descending"] as const).map(async (direction) => {
+          const sorting = { field: fieldDescriptor, direction };
+          const items = await readItems({ ...request, descriptor: { ...request.descriptor, sorting } });
+          return texts(items, field).map((text) => text.split(",")[0]);
+        }),
+      );
+      expect(down.reverse(), field.name).toEqual(up);
+    }
+  });
+
   test("lists the values of a field, each as people see it", async () => {
     const { model } = openContent();
     const request = { ...table, fieldDescriptor: thickness, unitSystem: "metric" } as const;

@@ -4,6 +4,7 @@ import { PresentationRpcImpl } from "#backend/presentation/PresentationRpcImpl.t
 import { openOwnModel } from "#backend/presentation/testing/openOwnModel.ts";
 import type { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { Code } from "#common/element/Code.ts";
+import type { FieldDescriptor } from "#common/presentation/DescriptorProps.ts";
 import type { ContentSpecification, RelatedPath } from "#common/presentation/Ruleset.ts";
 
 const text = (name: string, more = {}) => ({ name, type: "PrimitiveProperty", typeName: "string", ...more });
@@ -48,12 +49,14 @@ beforeEach(() => {
   });
 });
 
+const createRequest = (specification: ContentSpecification) => ({
+  rulesetOrId: { id: "related", rules: [{ ruleType: "Content" as const, specifications: [specification] }] },
+  keys: { instanceKeys: [["Own:Part", [first]] as const], nodeKeys: [] },
+  locale: "en",
+});
+
 async function read(specification: ContentSpecification) {
-  const { result } = await new PresentationRpcImpl().getPagedContent(db.getRpcProps(), {
-    rulesetOrId: { id: "related", rules: [{ ruleType: "Content", specifications: [specification] }] },
-    keys: { instanceKeys: [["Own:Part", [first]]], nodeKeys: [] },
-    locale: "en",
-  });
+  const { result } = await new PresentationRpcImpl().getPagedContent(db.getRpcProps(), createRequest(specification));
   return result?.items ?? [];
 }
 
@@ -76,10 +79,28 @@ test("shows what is related both ways in two fields, and each instance once", as
   const backwards = { ...refers, direction: "Backward" } as const;
   const paths: RelatedPath[] = [[refers], [backwards], [refers, refers]];
   const relatedProperties = paths.map((path) => ({ path, properties: ["UserLabel"] }));
-  const [{ values }] = await read({ specType: "SelectedNodeInstances", relatedProperties });
+  const specification = { specType: "SelectedNodeInstances", relatedProperties } as const;
+  const [{ values }] = await read(specification);
   const related = Object.values(values).filter((value) => Array.isArray(value));
   const labels = related.map((list) => list.flatMap((record) => Object.values(Object(record).displayValues)));
   expect(labels).toEqual([["pump", "valve"], ["tank"], ["tank"]]);
+
+  const listValues = async (...directions: boolean[]) => {
+    const fieldDescriptor: FieldDescriptor = {
+      type: "Properties",
+      pathFromSelectToPropertyClass: directions.map((isForwardRelationship, index) => ({
+        sourceClassName: "FundoCore:Element",
+        targetClassName: index === directions.length - 1 ? "Own:Part" : "FundoCore:Element",
+        relationshipName: refers.relationship,
+        isForwardRelationship,
+      })),
+      properties: [{ class: "FundoCore:Element", name: "UserLabel" }],
+    };
+    const request = { ...createRequest(specification), fieldDescriptor };
+    const { result } = await new PresentationRpcImpl().getPagedDistinctValues(db.getRpcProps(), request);
+    return result?.items.map(({ displayValue }) => displayValue);
+  };
+  expect([await listValues(true), await listValues(false), await listValues(true, true)]).toEqual(labels);
 });
 
 test("leaves out members of structs that mean nothing to people", async () => {

@@ -194,6 +194,9 @@ test.each([1, 2])("random filters find what a look at each instance finds (machi
         ({ groupBy = "" }) => String(groupBy).toLowerCase().includes(text.toLowerCase()),
       ],
       [`this.IsSpare = TRUE`, ({ isSpare }) => isSpare === true],
+      [`${number} ${operator} ${other}`, () => operators[operator](number, other)],
+      [`${number} = (${other}, 7)`, () => [other, 7].includes(number)],
+      [`"A ss" ~ ${quoteExpressionText(text)}`, () => text === "SS"],
     ]);
   };
   const createFilter = (depth: number): Filter => {
@@ -207,14 +210,16 @@ test.each([1, 2])("random filters find what a look at each instance finds (machi
 
   const machines = ids.map((id) => db.elements.getElementProps(id) as unknown as Machine);
   const classes = { schemaName: "Plant", classNames: ["Machine"], arePolymorphic: true };
-  const specifications = [{ specType: "ContentInstancesOfSpecificClasses", classes }] as const;
-  const rulesetOrId: Ruleset = { id: "machines", rules: [{ ruleType: "Content", specifications }] };
   for (let round = 0; round < 60; round++) {
     const [expression, holdsFor] = createFilter(round % 3);
+    // Rules filter as people do.
+    const isInRule = round % 2 === 0;
+    const specType = "ContentInstancesOfSpecificClasses";
+    const specification = { specType, classes, ...(isInRule && { instanceFilter: expression }) } as const;
     const { result } = await rpc.getContentSetSize(db.getRpcProps(), {
-      rulesetOrId,
+      rulesetOrId: { id: "machines", rules: [{ ruleType: "Content", specifications: [specification] }] },
       keys: { instanceKeys: [], nodeKeys: [] },
-      descriptor: { instanceFilter: { expression, selectClassName: "Plant:Machine" } },
+      ...(!isInRule && { descriptor: { instanceFilter: { expression, selectClassName: "Plant:Machine" } } }),
     });
     expect(result ?? 0, expression).toBe(machines.filter(holdsFor).length);
   }

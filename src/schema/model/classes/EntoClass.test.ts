@@ -94,12 +94,10 @@ describe("deriving", () => {
     const root = add(new EntityClass(reference, "Root"));
     const middle = add(new EntityClass(schema, "Middle"), "", { baseClass: "T.Root" });
     const leaf = add(new EntityClass(schema, "Leaf"), "", { baseClass: "S.Middle" });
-    expect([leaf.isSync(leaf), leaf.isSync("ROOT", "t"), await leaf.is(root), middle.isSync(leaf)]).toEqual([
-      true,
-      true,
-      true,
-      false,
-    ]);
+    expect([leaf.isSync(leaf), leaf.isSync("ROOT", "t"), await leaf.is("ROOT", "t"), await leaf.is(root)]).toEqual(
+      Array(4).fill(true),
+    );
+    expect([middle.isSync(leaf), await middle.is("Leaf", "S")]).toEqual([false, false]);
   });
 
   test("a class has the custom attributes of the nearest one that it derives from", () => {
@@ -167,6 +165,9 @@ test("random classes inherit what a walk along their base classes and mixins fin
       const owners = Array.from(findOwners(entoClass), ([name, owner]) => `${name}:${owner.name}`);
       expect(await listProperties(entoClass), `${entoClass.name} in step ${step}`).toBe(owners.join(" "));
       const ancestors = Array.from(entoClass.getAllBaseClassesSync(), ({ name }) => name);
+      const awaited: string[] = [];
+      for await (const { name } of entoClass.getAllBaseClasses()) awaited.push(name);
+      expect(awaited).toEqual(ancestors);
       expect(ancestors, `${entoClass.name} in step ${step}`).toEqual(findAncestors(entoClass).map(({ name }) => name));
     }
   }
