@@ -71,7 +71,9 @@ function findPlaces(request) {
   const phrase = request.trim().toLowerCase();
   // Many texts hold a single word: it has to be the whole text.
   const quote = phrase.includes(" ") ? phrase : `\n${phrase}\n`;
-  const asked = [...toWords(request)].map((word) => {
+  // "scroll bar" also finds "scrollbar".
+  const pairs = request.replace(/([^\s-]+)[\s-]+(?=([^\s-]+))/g, "$1$2 ");
+  const asked = [...toWords(`${request} ${pairs}`)].map((word) => {
     const count = places.filter(({ words, codeWords }) => words.has(word) || codeWords.has(word)).length;
     const others = alike.flatMap((words) => (words.includes(word) ? words : []));
     // The rarer a word, the more it tells.
