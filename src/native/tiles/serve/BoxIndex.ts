@@ -28,15 +28,44 @@ export interface BoxIndexData extends SizeClasses {
 /** What is known of boxes that are read when a thread needs them. Lost ones can't be read any more. */
 export const BoxesState = { Unread: 0, Reading: 1, Read: 2, Lost: 3 } as const;
 
-/** Boxes that a tile may show. */
-interface FoundBoxes {
-  readonly boxes: Uint32Array;
+/** Boxes that a tile may show. Most tiles show few of those that there are, so the arrays grow with them. */
+class FoundBoxes {
+  count = 0;
+  boxes = new Uint32Array(1024);
   /** The side of a square with the area of each box's largest side. Thin boxes have at least `minSize` if they are as long. */
-  readonly sizes: Float64Array;
+  sizes = new Float64Array(1024);
   /** The weight of each box, by which part of it is seen. */
-  readonly seen: Float32Array;
+  seen = new Float32Array(1024);
   /** How many boxes that others hide each one represents, itself included. */
-  readonly hidden: Float32Array;
+  hidden = new Float32Array(1024);
+  private readonly maxCount: number;
+
+  constructor(maxCount: number) {
+    this.maxCount = maxCount;
+  }
+
+  add(box: number, size: number, seen: number, hidden: number): void {
+    const { count } = this;
+    if (count === this.boxes.length) this.grow();
+    this.boxes[count] = box;
+    this.sizes[count] = size;
+    this.seen[count] = seen;
+    this.hidden[count] = hidden;
+    this.count++;
+  }
+
+  private grow(): void {
+    const length = Math.min(8 * this.boxes.length, this.maxCount);
+    this.boxes = copyInto(new Uint32Array(length), this.boxes);
+    this.sizes = copyInto(new Float64Array(length), this.sizes);
+    this.seen = copyInto(new Float32Array(length), this.seen);
+    this.hidden = copyInto(new Float32Array(length), this.hidden);
+  }
+}
+
+function copyInto<T extends Uint32Array | Float32Array | Float64Array>(target: T, source: T): T {
+  target.set(source);
+  return target;
 }
 
 /** What a tile shows, as the index knows it. */
@@ -215,7 +244,7 @@ export class BoxIndex {
     hasStandIns = children.length === 8,
   ): BoxSelection {
     const leastSize = hasStandIns ? minSize / smallestStandIn : minSize;
-    const found = this.findDownTo(range, leastSize, minSize, hidesSome);
+    const { found, ...left } = this.findDownTo(range, leastSize, minSize, hidesSome);
     const { boxes, sizes, seen, hidden } = found;
     const { wholeSize, crowdSize } = findCrowd(found, minSize, maxCount);
     const chosen: number[] = [];
@@ -224,9 +253,9 @@ export class BoxIndex {
     let ownCount = 0;
     let wantedCount = 0;
     let thinnedSize = 0;
-    let { hasSmaller } = found;
+    let { hasSmaller } = left;
     let share = 0.5;
-    for (let i = 0; i < boxes.length; i++) {
+    for (let i = 0; i < found.count; i++) {
       const isOwn = sizes[i] >= minSize;
       let growth = 1;
       if (isOwn) wantedCount++;
@@ -251,7 +280,7 @@ export class BoxIndex {
       ownCount,
       leftOutSize: Math.max(leftOutSize, thinnedSize),
       shownShare: thinnedSize > 0 ? ownCount / wantedCount : 1,
-      hidesSome: found.hidesSome,
+      hidesSome: left.hidesSome,
       emptySubRangeMask: this.findEmpty(range, children),
     };
   }
@@ -262,17 +291,13 @@ export class BoxIndex {
     leastSize: number,
     minSize: number,
     hidesSome: boolean,
-  ): FoundBoxes & { readonly hasSmaller: boolean; readonly hidesSome: boolean } {
+  ): { readonly found: FoundBoxes; readonly hasSmaller: boolean; readonly hidesSome: boolean } {
     const { floats } = this;
     const { classStarts, classSizes } = this.data;
     let classCount = 0;
     while (classCount < classSizes.length && classSizes[classCount] > leastSize) classCount++;
     const end = classStarts[classCount];
-    const boxes = new Uint32Array(end);
-    const sizes = new Float64Array(end);
-    const seen = new Float32Array(end);
-    const hidden = new Float32Array(end);
-    let count = 0;
+    const found = new FoundBoxes(end);
     let hasSmaller = false;
     let hiddenCount = 0;
     let share = 0.5;
@@ -297,18 +322,13 @@ export class BoxIndex {
         hasSmaller = true;
         return true;
       }
-      boxes[count] = box;
-      hidden[count] = standsFor;
       // Long ones would become far too long if they represented as many as they cover.
-      sizes[count] = Math.max(Math.sqrt(Math.max(x * y, y * z, z * x)), size < minSize ? size / maxStretch : minSize);
-      seen[count++] = overlap * Math.max(floats[at + 9], leastSeen);
+      const side = Math.max(Math.sqrt(Math.max(x * y, y * z, z * x)), size < minSize ? size / maxStretch : minSize);
+      found.add(box, side, overlap * Math.max(floats[at + 9], leastSeen), standsFor);
       return true;
     });
     return {
-      boxes: boxes.subarray(0, count),
-      sizes: sizes.subarray(0, count),
-      seen: seen.subarray(0, count),
-      hidden,
+      found,
       hasSmaller: hasSmaller || this.hasAny(range, end),
       hidesSome: hiddenCount > 0,
     };
@@ -504,13 +524,13 @@ const sizeSteps = 16;
  * few are shown, each as large as `crowdSize`, that together they cover as much as is seen of all.
  */
 function findCrowd(
-  { sizes, seen }: FoundBoxes,
+  { sizes, seen, count: foundCount }: FoundBoxes,
   minSize: number,
   maxCount: number,
 ): { wholeSize: number; crowdSize: number } {
   let count = 0;
   let area = 0;
-  for (let i = 0; i < sizes.length; i++)
+  for (let i = 0; i < foundCount; i++)
     if (sizes[i] < minSize) area += seen[i] * sizes[i] ** 2;
     else count++;
   let wholeSize = minSize;
@@ -518,7 +538,7 @@ function findCrowd(
     // Indexed by the number of steps between a box and the least size.
     const counts: number[] = [];
     const areas: number[] = [];
-    for (let i = 0; i < sizes.length; i++) {
+    for (let i = 0; i < foundCount; i++) {
       if (sizes[i] < minSize) continue;
       const step = Math.floor(sizeSteps * Math.log2(sizes[i] / minSize));
       counts[step] = (counts[step] ?? 0) + 1;
