@@ -75,6 +75,21 @@ describe("a timeline", () => {
     expect(await findObstacles(screen.container)).toEqual([]);
   });
 
+  test("keeps its rail in place, however long the date is", async () => {
+    const screen = await render(
+      <ThemeProvider style={{ width: 500 }}>
+        <TimelineComponent totalDuration={1000} startDate={startDate} endDate={new Date("2026-12-30T00:00Z")} />
+      </ThemeProvider>,
+    );
+    const thumb = screen.getByRole("slider");
+    const getRail = () => thumb.element().parentElement?.getBoundingClientRect().left;
+    const before = getRail();
+    thumb.element().focus();
+    await userEvent.keyboard("{End}");
+    await expect.element(screen.getByText("12/30/2026").first()).toBeVisible();
+    expect(getRail()).toBe(before);
+  });
+
   test("waits for a duration that is still being loaded", async () => {
     const screen = await render(<TimelineComponent totalDuration={0} startDate={startDate} endDate={endDate} />);
     await screen.rerender(<TimelineComponent totalDuration={10_000} startDate={startDate} endDate={endDate} />);
