@@ -459,13 +459,15 @@ describe("bodies of tiles", () => {
       "0x40",
       readLineStyle(bar, (type, id) => records[type]?.[id]),
     );
-    const straight = [{ appearance: { style: "0x40" } }, { lineSegment: [path[0], [8, 0, 0]] }];
-    const drawBars = (tolerance: number) => {
+    const drawBars = (tolerance: number, points = [path[0], [8, 0, 0]]) => {
       const range = new Range3d(-1, -1, -1, 9, 1, 1);
       const options = { appearances: bars, tolerance };
-      return expectDefined(decode([createElement(1, straight)], range, options).get("0x1"));
+      const bent = createElement(1, [{ appearance: { style: "0x40" } }, { lineString: points }]);
+      return expectDefined(decode([bent], range, options).get("0x1"));
     };
     expect(areaOf(drawBars(0.01).triangles)).toBeCloseTo(0.6, 2);
+    const around = drawBars(0.01, [path[0], [0.5, 0, 0], [0.5, 0.9, 0]]).triangles;
+    expect(coverOf(around, [1, 0, 0], [0, 1, 0]), "whole at a corner").toBeCloseTo(0.3, 2);
     const far = drawBars(0.3);
     expect([far.triangles.length, far.lines.length > 0], "narrower than a pixel").toEqual([0, true]);
     expect(draw(1).lines.map((points) => points.length / 3)).toEqual([3, 3]);

@@ -186,23 +186,36 @@ function measure(path: Path): number {
   return length;
 }
 
+type Side = readonly [x: number, y: number];
+
 /** A line beside another one, seen from above. */
 function moveAside(path: Path, offset: number): Path {
-  const leftOf = (i: number): readonly [x: number, y: number] => {
-    const [x, y] = [path[i + 3] - path[i], path[i + 4] - path[i + 1]];
-    const length = Math.hypot(x, y) || 1;
-    return [-y / length, x / length];
-  };
-  const last = path.length - 3;
   const moved: number[] = [];
-  for (let i = 0; i <= last; i += 3) {
-    const [before, after] = [leftOf(Math.max(i - 3, 0)), leftOf(Math.min(i, last - 3))];
-    const [x, y] = [before[0] + after[0], before[1] + after[1]];
-    // Corners keep their distance from both lines, unless they are very sharp.
-    const scale = (2 * offset) / Math.max(x * x + y * y, 0.2);
-    moved.push(path[i] + x * scale, path[i + 1] + y * scale, path[i + 2]);
+  for (let i = 0; i < path.length; i += 3) {
+    const [x, y] = findSide(path, i);
+    moved.push(path[i] + x * offset, path[i + 1] + y * offset, path[i + 2]);
   }
   return moved;
+}
+
+/**
+ * Returns where a line that runs a metre to the left of a path has its corner, seen from that of the path. Corners keep their
+ * distance from both lines, unless they are very sharp.
+ */
+function findSide(path: Path, corner: number): Side {
+  const last = path.length - 3;
+  const before = findLeft(path, Math.max(corner - 3, 0));
+  const after = findLeft(path, Math.min(corner, last - 3));
+  const [x, y] = [before[0] + after[0], before[1] + after[1]];
+  const scale = 2 / Math.max(x * x + y * y, 0.2);
+  return [x * scale, y * scale];
+}
+
+/** Returns the direction to the left of the segment that begins at a point. */
+function findLeft(path: Path, start: number): Side {
+  const [x, y] = [path[start + 3] - path[start], path[start + 4] - path[start + 1]];
+  const length = Math.hypot(x, y) || 1;
+  return [-y / length, x / length];
 }
 
 function drawStrokes(
@@ -227,7 +240,7 @@ function drawStrokes(
         writer.addSymbol(symbol, path, segment, at + strokes[stroke].length / 2 + symbol.offset, modifier);
   };
   const isDrawn = () => hasDashes && strokes[stroke].isDash && Math.max(...strokes[stroke].widths) === 0;
-  const addArea = (from: readonly number[], to: readonly number[], leftBefore: number, leftAfter: number) => {
+  const addArea = (from: StripEnd, to: StripEnd, leftBefore: number, leftAfter: number) => {
     const { length, isDash, widths } = strokes[stroke];
     if (!hasDashes || !isDash || Math.max(...widths) === 0) return;
     const widthAt = (rest: number) => widths[1] + (rest / length) * (widths[0] - widths[1]);
@@ -238,7 +251,8 @@ function drawStrokes(
   for (let i = 0; i + 3 < path.length; i += 3) {
     const length = measure(path.slice(i, i + 6));
     let at = 0;
-    let last: readonly number[] = path.slice(i, i + 3);
+    // A dash that goes around a corner has none of its own there.
+    let last: StripEnd = { point: path.slice(i, i + 3), side: findSide(path, i) };
     while (length - at > left) {
       at += left;
       const part = at / length;
@@ -247,18 +261,26 @@ function drawStrokes(
         writer.addPoint(point[0], point[1], point[2]);
         writer.endLine();
       }
-      addArea(last, point, left, 0);
-      last = point;
+      const end = { point, side: findLeft(path, i) };
+      addArea(last, end, left, 0);
+      last = end;
       stroke = (stroke + 1) % strokes.length;
       left = strokes[stroke].length;
       if (isDrawn()) writer.addPoint(point[0], point[1], point[2]);
       placeSymbols(i, at);
     }
-    addArea(last, path.slice(i + 3, i + 6), left, left - (length - at));
+    const corner = { point: path.slice(i + 3, i + 6), side: findSide(path, i + 3) };
+    addArea(last, corner, left, left - (length - at));
     left -= length - at;
     if (isDrawn()) writer.addPoint(path[i + 3], path[i + 4], path[i + 5]);
   }
   writer.endLine();
+}
+
+/** Where a strip along a line ends, and where its left side does if it is two metres wide. */
+interface StripEnd {
+  readonly point: readonly number[];
+  readonly side: Side;
 }
 
 class DashWriter {
@@ -269,14 +291,11 @@ class DashWriter {
   private readonly strips = new ShapeParts();
 
   /** Adds a level strip along a line. */
-  addStrip(from: readonly number[], to: readonly number[], startWidth: number, endWidth: number): void {
-    const [x, y] = [to[0] - from[0], to[1] - from[1]];
-    const length = Math.hypot(x, y);
-    if (length === 0) return;
-    const [left, up] = [-y / length, x / length];
+  addStrip(from: StripEnd, to: StripEnd, startWidth: number, endWidth: number): void {
+    if (from.point[0] === to.point[0] && from.point[1] === to.point[1]) return;
     const normal = this.strips.addNormal(0, 0, 1);
-    const add = ([px, py, pz]: readonly number[], width: number) =>
-      this.strips.addVertex(px + (left * width) / 2, py + (up * width) / 2, pz, normal);
+    const add = ({ point: [x, y, z], side }: StripEnd, width: number) =>
+      this.strips.addVertex(x + (side[0] * width) / 2, y + (side[1] * width) / 2, z, normal);
     const corners = [add(from, -startWidth), add(to, -endWidth), add(to, endWidth), add(from, startWidth)];
     const { Hidden } = VxtlEdgeVisibility;
     this.strips.addTriangle(corners[0], corners[1], corners[2], Hidden, Hidden, Hidden);
