@@ -45,12 +45,16 @@ function addMachines(
   });
 }
 
-function createTree(roots: readonly InstanceNodeSpecification[], groupBy: readonly NodeGrouping[] = []): Ruleset {
+/** `below` says how the machines that one is connected to are grouped and filtered. */
+function createTree(
+  roots: readonly InstanceNodeSpecification[],
+  below: Pick<InstanceNodeSpecification, "groupBy" | "instanceFilter"> = {},
+): Ruleset {
   return {
     id: "machines",
     rules: [
       { ruleType: "Nodes", specifications: roots },
-      { ruleType: "Nodes", parent: machines, specifications: [{ ...connected, groupBy }] },
+      { ruleType: "Nodes", parent: machines, specifications: [{ ...connected, ...below }] },
     ],
   };
 }
@@ -111,10 +115,10 @@ describe("a search in a tree", () => {
       [{ type: "class" }, { type: "property", property: "Hall" }],
     ];
     const classes = { ...machines, classNames: [pick(["Machine", "Pump"])] };
-    const filter = pick([{}, { instanceFilter: 'this.Hall = "North"' }]);
-    const root = { specType: "NodesOfClasses", classes, ...filter, groupBy: pick(groupings) } as const;
+    const filters = [{}, { instanceFilter: 'this.Hall = "North"' }];
+    const root = { specType: "NodesOfClasses", classes, ...pick(filters), groupBy: pick(groupings) } as const;
     const others = { specType: "NodesOfClasses", classes: machines, groupBy: pick(groupings) } as const;
-    const tree = createTree(pick([[root], [root, others]]), pick(groupings));
+    const tree = createTree(pick([[root], [root, others]]), { groupBy: pick(groupings), ...pick(filters) });
     for (const text of ["pump", "old", "new 1"])
       expect(await search(db, tree, text), text).toEqual(await walk(db, tree, text));
   });
