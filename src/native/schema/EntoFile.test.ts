@@ -156,7 +156,15 @@ test("a view of the schemas grows by those that are asked for, with all that the
   schema.items.Wall.customAttributes = [{ className: "CoreCustomAttributes.HiddenClass" }];
   schema.references.push({ name: "CoreCustomAttributes", version: "1.0.0" });
   const { token } = file.schemas;
+  const readWhole = () => {
+    const { data, schemaToken } = file.readSchemaView({ wanted: "all", known: [] });
+    const whole = SchemaView.createMergeable(schemaToken);
+    whole.mergeFragment(data);
+    return whole;
+  };
+  expect(readWhole().findSchema("Buildings")).toBeUndefined();
   file.importSchemas([schema]);
+  expect(readWhole().findSchema("Buildings")).toBeDefined();
   const first = file.readSchemaView({ wanted: ["fundocore"], known: [] });
   expect(first.schemaToken).not.toBe(token);
   const view = SchemaView.createMergeable(first.schemaToken);
@@ -212,6 +220,7 @@ test("classes of an attached file are known as long as it is attached", () => {
     const attached = new AttachedFiles(connection);
     expect(() => attached.attach(join(folder, "missing.qvf"), "other")).toThrow("unable to open");
     attached.attach(path, "other");
+    expect([...attached.paths]).toEqual([["other", path]]);
     expect(attached.schemasOf("OTHER")?.findClass("fundo", "Subject")?.tables).toContain("fundo_Subject");
     expect(connection.readRow("SELECT CodeValue FROM other.fundo_Element")).toEqual(["Other"]);
     // Writing the other file blocks no other connection.
@@ -220,7 +229,8 @@ test("classes of an attached file are known as long as it is attached", () => {
     connection.startWriting();
     connection.save();
     other.close();
-    attached.detach("other");
+    attached.detach("OTHER");
+    expect(attached.paths.size).toBe(0);
     expect(attached.schemasOf("other")).toBeUndefined();
   } finally {
     connection.close();

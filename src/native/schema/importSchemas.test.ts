@@ -11,6 +11,27 @@ describe("importing schemas", () => {
     for (const schema of modelSchemas) expect(readSchemaProps(connection, schema.name)).toEqual(schema);
   });
 
+  test("lists each custom attribute once, as long as the documents have it", () => {
+    const connection = createSchemaFile();
+    const read = () => connection.readRows("SELECT Instance FROM ento_CustomAttribute").map(([json]) => String(json));
+    const find = (value: unknown): string[] =>
+      typeof value !== "object" || value === null
+        ? []
+        : Object.entries(value).flatMap(([key, child]) =>
+            key === "customAttributes" ? child.map((attribute: unknown) => JSON.stringify(attribute)) : find(child),
+          );
+    const before = find(modelSchemas).sort();
+    expect(read().sort()).toEqual(before);
+    const marked = buildings();
+    const customAttributes = [{ className: "CoreCustomAttributes.HiddenClass", Show: false }];
+    marked.items.Wall.customAttributes = customAttributes;
+    const references = [...marked.references, { name: "CoreCustomAttributes", version: "1.0.0" }];
+    importSchemas(connection, [{ ...marked, references, customAttributes }]);
+    expect(read()).toHaveLength(before.length + 2);
+    importSchemas(connection, [buildings("1.0.1")]);
+    expect(read().sort()).toEqual(before);
+  });
+
   test("finds a column for each property of each stored class", () => {
     const connection = createSchemaFile();
     importSchemas(connection, [varnixChange, buildings()]);
