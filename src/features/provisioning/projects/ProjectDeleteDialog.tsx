@@ -62,10 +62,13 @@ export function ProjectDeleteDialog({
       }
     >
       {modelCount !== undefined && <p>{text("deleteProject.models", { count: modelCount })}</p>}
-      {unsentCount > 0 && <Alert type="warning">{text("deleteProject.unsent", { count: unsentCount })}</Alert>}
-      <p>
-        {text("delete.deleteConfirmation")} {text("deleteProject.localCopies")}
-      </p>
+      {/* Copies without such changes aren't listed any more. */}
+      {unsentCount > 0 && (
+        <Alert type="warning">
+          {text("deleteProject.unsent", { count: unsentCount })} {text("deleteProject.localCopies")}
+        </Alert>
+      )}
+      <p>{text("delete.deleteConfirmation")}</p>
       {failure !== undefined && <Alert type="negative">{failure}</Alert>}
     </StandardDialog>
   );
