@@ -41,16 +41,19 @@ export class ViewClipByElementTool extends NewViewClipTool {
   }
 
   private async clipToElements(viewport: ScreenViewport, ids: readonly Id64String[]): Promise<boolean> {
-    const placements = (await viewport.varnix.elements.getPlacements(ids, { type: "3d" })).map((props) =>
-      Placement3d.fromJSON(props as Partial<Placement3dProps>),
-    );
+    const { varnix, view } = viewport;
+    const boxes = (await varnix.elements.getPlacements(ids, { type: "3d" })).map((props) => {
+      const { bbox, transform } = Placement3d.fromJSON(props as Partial<Placement3dProps>);
+      const shown = view.computeDisplayTransform({ modelId: props.model, elementId: props.id });
+      return { bbox, transform: shown?.multiplyTransformTransform(transform) ?? transform };
+    });
     let range = Range3d.createNull();
     let transform: Transform | undefined;
-    if (placements.length === 1) {
+    if (boxes.length === 1) {
       // The box stands as the element does.
-      transform = placements[0].transform;
-      range = placements[0].bbox.clone();
-    } else for (const placement of placements) range.extendRange(placement.calculateRange());
+      transform = boxes[0].transform;
+      range = boxes[0].bbox.clone();
+    } else for (const box of boxes) range.extendRange(box.transform.multiplyRange(box.bbox));
     if (range.isNull) return false;
     range.expandInPlace(margin);
     if (!ViewClipTool.doClipToRange(viewport, range, transform)) return false;

@@ -45,9 +45,11 @@ export class SelectionMarks implements ViewDecorator {
     const { width, height } = viewport.viewRect;
     const points: number[] = [];
     const drawn = this.findDrawn(viewport, elements);
-    for (const { id, model, category, center, size } of elements) {
+    for (const { id, model, category, center: place, size } of elements) {
       if (!view.viewsModel(model) || !view.viewsCategory(category)) continue;
       if (neverDrawn?.has(id) || (isAlwaysDrawnExclusive && !alwaysDrawn?.has(id))) continue;
+      const shown = view.computeDisplayTransform({ modelId: model, elementId: id });
+      const center = shown?.multiplyPoint3d(place) ?? place;
       const { x, y, z } = viewport.worldToNpc(center);
       if (Math.min(x, y, z) < 0 || Math.max(x, y, z) > 1) continue;
       const isMissing = drawn.models.has(model) && !drawn.elements.has(id);

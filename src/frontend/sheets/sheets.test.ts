@@ -19,6 +19,7 @@ import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createModelWithoutViews } from "#testing/createModelWithoutViews.ts";
 import { createSampleSheet, type SampleSheet } from "#testing/createSampleSheet.ts";
@@ -171,4 +172,21 @@ test("a section drawing can show what it is a section of, where it belongs", asy
   } finally {
     DrawingViewState.alwaysDisplaySpatialView = false;
   }
+});
+
+test("a view goes to elements where it shows them", async () => {
+  const view = (await model.views.load(await model.views.queryDefaultViewId())) as SpatialViewState;
+  const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 600, 400) });
+  const reader = model.createQueryReader("SELECT EntoInstanceId FROM SampleBuilding.Column LIMIT 1");
+  const [[id]] = (await reader.toArray()) as [string][];
+  const findTarget = async () => {
+    await viewport.zoomToElements(id);
+    return view.getTargetPoint();
+  };
+  const before = await findTarget();
+  view.modelDisplayTransformProvider = {
+    getModelDisplayTransform: () => Transform.createTranslationXYZ(0, 0, 90),
+  };
+  expect((await findTarget()).minus(before).toArray()).toEqual([0, 0, 90].map((moved) => expect.closeTo(moved, 6)));
+  viewport.dispose();
 });

@@ -116,13 +116,19 @@ export function zoomToPlacements(
   placements: readonly (Placement3d | Placement2d)[],
   options?: ZoomToOptions,
 ): ViewStatus {
-  const points = placements.flatMap((placement) => {
-    if (!placement.isValid) return [];
-    if (!(placement instanceof Placement3d)) return placement.calculateRange().corners();
-    const bbox = placement.bbox.clone();
-    if (options?.minimumDimension) bbox.ensureMinLengths(options.minimumDimension);
-    return placement.transform.multiplyPoint3dArray(bbox.corners());
-  });
+  const points = placements.flatMap((placement) => findCorners(placement, options));
+  return zoomToPoints(viewport, points, options);
+}
+
+function findCorners(placement: Placement3d | Placement2d, options?: ZoomToOptions): Point3d[] {
+  if (!placement.isValid) return [];
+  if (!(placement instanceof Placement3d)) return placement.calculateRange().corners();
+  const bbox = placement.bbox.clone();
+  if (options?.minimumDimension) bbox.ensureMinLengths(options.minimumDimension);
+  return placement.transform.multiplyPoint3dArray(bbox.corners());
+}
+
+function zoomToPoints(viewport: Viewport, points: Point3d[], options?: ZoomToOptions): ViewStatus {
   return points.length > 0 ? viewport.zoomToVolume(points, options) : ViewStatus.DegenerateGeometry;
 }
 
@@ -132,13 +138,16 @@ export function zoomToPlacementProps(
   placements: readonly PlacementProps[],
   options?: ZoomToOptions,
 ): ViewStatus {
-  const is3d = viewport.view.is3d();
   return viewport.zoomToPlacements(
-    placements.map((props) =>
-      is3d ? Placement3d.fromJSON(props as Placement3dProps) : Placement2d.fromJSON(props as Placement2dProps),
-    ),
+    placements.map((props) => readPlacement(viewport, props)),
     options,
   );
+}
+
+function readPlacement({ view }: Viewport, props: PlacementProps): Placement3d | Placement2d {
+  return view.is3d()
+    ? Placement3d.fromJSON(props as Placement3dProps)
+    : Placement2d.fromJSON(props as Placement2dProps);
 }
 
 /** Shows those elements that the view's models hold. */
@@ -165,7 +174,13 @@ export async function zoomToElements(viewport: Viewport, ids: Id64Arg, options?:
   }
   const placements = await view.varnix.elements.getPlacements(ids, { type: view.is3d() ? "3d" : "2d" });
   if (!viewport.hasView || viewport.view !== view) return ViewStatus.InvalidViewport;
-  return viewport.zoomToPlacementProps(placements, options);
+  // A schedule or an app may show them elsewhere.
+  const points = placements.flatMap((props) => {
+    const corners = findCorners(readPlacement(viewport, props), options);
+    const shown = view.computeDisplayTransform({ modelId: props.model, elementId: props.id });
+    return shown?.multiplyPoint3dArray(corners) ?? corners;
+  });
+  return zoomToPoints(viewport, points, options);
 }
 
 /** Shows another drawing or sheet in place of the one that is shown. */
