@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
@@ -289,7 +290,8 @@ test("the ground lies under the models, and the sky behind both", async () => {
 test("the logo tells whose work a viewport shows, and the box goes with Escape or a click beside it", async () => {
   VarnixApp.applicationLogoCard = () => VarnixApp.makeLogoCard({ heading: "<b>Ours</b>", notice: "2026" });
   const viewport = await open();
-  viewport.vpDiv.querySelector<HTMLElement>(".varnixjs-icon")?.click();
+  viewport.vpDiv.querySelector<HTMLElement>(".varnixjs-icon")?.focus();
+  await userEvent.keyboard("{Enter}");
   const box = document.querySelector("dialog");
   expect(box?.textContent).toContain("<b>Ours</b>");
   box?.click();

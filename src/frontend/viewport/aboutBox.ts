@@ -11,12 +11,14 @@ export const aboutBoxCards: {
   applicationLogoCardFooter?: () => HTMLTableRowElement;
 } = {};
 
+const libraryName = "Daxel.js";
+const getLead = () => AppServices.localization.getLocalizedString("VarnixJs:Notices.PoweredBy");
+
 /** Returns the card of the library that draws the views. */
 export function makeVarnixJsLogoCard(): HTMLTableRowElement {
   const heading = makeHTMLElement("span");
-  const lead = AppServices.localization.getLocalizedString("VarnixJs:Notices.PoweredBy");
-  makeHTMLElement("span", { className: "daxeljs-header-lead", innerText: lead, parent: heading });
-  heading.append("\u00a0Daxel.js");
+  makeHTMLElement("span", { className: "daxeljs-header-lead", innerText: getLead(), parent: heading });
+  heading.append(`\u00a0${libraryName}`);
   const notice = makeHTMLElement("span");
   // The library has the version of the app that it comes with.
   const copyright = AppServices.localization.getLocalizedString("VarnixJs:Notices.Copyright");
@@ -27,7 +29,8 @@ export function makeVarnixJsLogoCard(): HTMLTableRowElement {
 /** Adds the logo to a viewport. A click tells whose work the viewport shows. */
 export function addLogo(viewport: ScreenViewport): void {
   const logo = makeHTMLElement("img", { className: "varnixjs-icon", parent: viewport.vpDiv });
-  Object.assign(logo, { src: `${AppServices.publicPath}images/varnixjs-icon.svg`, alt: "" });
+  const alt = `${getLead()} ${libraryName}`;
+  Object.assign(logo, { src: `${AppServices.publicPath}images/varnixjs-icon.svg`, alt, role: "button", tabIndex: 0 });
   Object.assign(logo.style, { position: "absolute", left: "8px", bottom: "8px", zIndex: "35", cursor: "pointer" });
   // The view must not turn when somebody presses the logo.
   for (const type of ["mousemove", "mousedown", "mouseup", "pointerdown", "pointermove", "pointerup"] as const)
@@ -39,6 +42,9 @@ export function addLogo(viewport: ScreenViewport): void {
   };
   logo.addEventListener("click", open);
   logo.addEventListener("touchstart", open);
+  logo.addEventListener("keydown", (event) => {
+    if (event.key === "Enter" || event.key === " ") open(event);
+  });
 }
 
 async function openAboutBox(viewport: ScreenViewport): Promise<void> {

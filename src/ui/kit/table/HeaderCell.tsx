@@ -29,6 +29,13 @@ export interface HeaderCellProps<Data> {
   readonly children?: ReactNode;
 }
 
+const steps: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
+
+function resizeBy(step: number, onResize: (distance: number, isFirst: boolean) => void): void {
+  onResize(0, true);
+  onResize(10 * step, false);
+}
+
 const dragType = "application/x-table-column";
 
 export function HeaderCell<Data>({
@@ -61,17 +68,22 @@ export function HeaderCell<Data>({
       event.preventDefault();
       onReorder(event.dataTransfer.getData(dragType));
     },
-    // What the pointer drags, the keyboard moves too.
-    onKeyDown: (event: KeyboardEvent) => {
-      if (!event.altKey || (event.key !== "ArrowLeft" && event.key !== "ArrowRight")) return;
-      event.preventDefault();
-      onReorder(column.id, event.key === "ArrowLeft" ? -1 : 1);
-    },
+  };
+  // What the pointer drags, the keyboard moves too: the column with Alt, its border with Shift.
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = steps[event.key];
+    const isInside = event.currentTarget.contains(event.target as Node);
+    if (!step || !isInside || event.defaultPrevented) return;
+    if (event.altKey && onReorder) onReorder(column.id, step);
+    else if (event.shiftKey && onResize) resizeBy(step, onResize);
+    else return;
+    event.preventDefault();
   };
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: only headers with a name are sorted by
     <div
       {...drag}
+      {...{ onKeyDown }}
       // A header without a name would be none.
       role={children || column.header ? "columnheader" : "cell"}
       aria-sort={isSorted ? (sortOrder.isDescending ? "descending" : "ascending") : undefined}
@@ -158,7 +170,7 @@ function Resizer({
   return (
     <div
       role="separator"
-      tabIndex={0}
+      tabIndex={-1}
       aria-label={label}
       aria-orientation="vertical"
       aria-valuenow={0}
@@ -179,10 +191,10 @@ function Resizer({
         start.current = undefined;
       }}
       onKeyDown={(event) => {
-        if (event.altKey || (event.key !== "ArrowLeft" && event.key !== "ArrowRight")) return;
+        const step = steps[event.key];
+        if (event.altKey || !step) return;
         event.preventDefault();
-        onResize(0, true);
-        onResize(event.key === "ArrowLeft" ? -10 : 10, false);
+        resizeBy(step, onResize);
       }}
     />
   );

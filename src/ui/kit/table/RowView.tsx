@@ -83,12 +83,15 @@ function RowViewInner<Data>(props: RowViewProps<Data>) {
     const indentation =
       isFirst && props.hasAnySubRows && getSubRowStyle({ density, depth: row.depth + (hasExpander ? 0 : 1) });
     const isGroupTitle = isFirst && row.group !== undefined;
+    const cellRole = {
+      role: props.isPressable ? "gridcell" : "cell",
+      "aria-colspan": isGroupTitle ? columns.length - firstData : undefined,
+    };
     const size = isGroupTitle ? { flex: 1 } : getCellStyle(column, props.isResizing);
     return (
       <div
         key={column.id}
-        role="cell"
-        aria-colspan={isGroupTitle ? columns.length - firstData : undefined}
+        {...cellRole}
         className={joinClasses("dxu-table-cell", column.cellClassName)}
         data-dxu-sticky={column.stickySide}
         style={{ ...size, ...getStickyStyle(column, columns), ...indentation }}

@@ -196,3 +196,27 @@ test("a column gives its neighbour what it loses, and columns change places by k
       .map(({ textContent }) => textContent),
   ).toEqual(["Power", "Name"]);
 });
+
+test("the Tab key stops once at the header, whose columns the arrow keys go through", async () => {
+  const onSort = vi.fn();
+  const lamps = (
+    <Table aria-label="Lamps" columns={columns} data={createLamps(2)} isSortable isResizable onSort={onSort} />
+  );
+  const screen = await render(
+    <>
+      {lamps}
+      <button type="button">Next</button>
+    </>,
+    { wrapper: ThemeProvider },
+  );
+  const getFocused = () => document.activeElement?.closest("[role=columnheader], button")?.textContent;
+  await userEvent.keyboard("{Tab}{ArrowRight}{ArrowRight}");
+  expect(getFocused()).toBe("Power");
+  await userEvent.keyboard("{Home}");
+  const width = () => screen.getByRole("columnheader").first().element().getBoundingClientRect().width;
+  const before = width();
+  await userEvent.keyboard("{Shift>}{ArrowLeft}{/Shift}");
+  expect(width()).toBeCloseTo(before - 10, 0);
+  await userEvent.keyboard("{Tab}");
+  expect(getFocused()).toBe("Next");
+});

@@ -231,16 +231,13 @@ export function Table<Data>(props: TableProps<Data>) {
     );
   };
 
+  // In other tables screen readers don't say which rows are selected.
+  const role = isPressable ? "grid" : "table";
+  const table = { role, "aria-label": attributes["aria-label"], "aria-rowcount": shown.length + 1 };
   return (
     <div {...attributes} className={joinClasses("dxu-table-wrapper", className)} data-dxu-density={density}>
       <div ref={scroller} className="dxu-table-scroller" {...useStickyState(scroller, columns)}>
-        <div
-          role="table"
-          aria-label={attributes["aria-label"]}
-          aria-busy={isLoading}
-          aria-rowcount={shown.length + 1}
-          className="dxu-table"
-        >
+        <div {...table} aria-busy={isLoading} className="dxu-table">
           <TableHeader
             props={props}
             state={state}

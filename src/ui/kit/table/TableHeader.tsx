@@ -1,5 +1,6 @@
 // biome-ignore-all lint/a11y/useSemanticElements: the parts of the table are flexible boxes with the roles of a table
 import { useRef } from "react";
+import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
 import type { ShownColumn } from "./Column.ts";
 import { onFilterHandler, type TableFilter } from "./filtering.ts";
@@ -84,10 +85,13 @@ export function TableHeader<Data>({
     setState(onSelectHandler({ ...state, selectedRowIds: next }, instance, onSelect, isRowDisabled));
   };
 
+  const header = useRef<HTMLDivElement>(null);
+  // Otherwise the Tab key would stop several times at each column before it comes to the rows.
+  const moveFocus = useRovingFocus(header, { selector: "button, input" });
   return (
     <div role="rowgroup" className="dxu-table-header">
       {/* biome-ignore lint/a11y/useFocusableInteractive: its cells take the focus */}
-      <div role="row" className="dxu-table-row" aria-rowindex={1}>
+      <div ref={header} role="row" className="dxu-table-row" aria-rowindex={1} onKeyDown={moveFocus}>
         {columns.map((column) => (
           <HeaderCell
             key={column.id}
