@@ -7,6 +7,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { runCancellable } from "#backend/state/cancellation.ts";
 import { ProgressStatus } from "#backend/state/copyFile.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { HttpHub } from "./HttpHub.ts";
@@ -24,7 +25,8 @@ async function listen(...ways: readonly RequestListener[]): Promise<HttpHub> {
     server.close();
     server.closeAllConnections();
   });
-  return new HttpHub(`http://127.0.0.1:${(server.address() as AddressInfo).port}`, async () => "Bearer ann");
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  return new HttpHub(address, async (refused) => (refused === "Bearer ann" ? "Bearer ann again" : "Bearer ann"));
 }
 
 const keepSilent: RequestListener = () => {};
@@ -52,6 +54,23 @@ test.each([
 ] satisfies [string, RequestListener][])("a question is asked again after %s", async (_name, fail) => {
   const hub = await listen(fail, sendIndex);
   expect(await hub.getLatestChangeset({ varnixId })).toEqual({ index: 7 });
+});
+
+test("a question is asked once more with a new token when the hub refuses the old one", async () => {
+  const tokens: unknown[] = [];
+  const refuse: RequestListener = (request, response) => {
+    tokens.push(request.headers.authorization);
+    response.writeHead(401).end();
+  };
+  const hub = await listen(refuse, (request, response) => {
+    tokens.push(request.headers.authorization);
+    sendIndex(request, response);
+  });
+  expect(await hub.getLatestChangeset({ varnixId })).toEqual({ index: 7 });
+  expect(tokens.splice(0)).toEqual(["Bearer ann", "Bearer ann again"]);
+  const signedOut = { errorNumber: DbResult.QO_SQLITE_AUTH };
+  await expect((await listen(refuse)).getLatestChangeset({ varnixId })).rejects.toMatchObject(signedOut);
+  expect(tokens).toHaveLength(2);
 });
 
 test("a question is asked again over another connection when one has died without a word", async () => {
