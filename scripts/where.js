@@ -12,6 +12,8 @@ const codeWeight = 0.5;
 const alikeWeight = 0.6;
 /** How many times more a line of a guide counts: these are written for this search. */
 const guideWeight = 1.15;
+/** How many times more a place counts in what people see on the screen: most ask for that. */
+const seenWeight = 1.05;
 /** How many times more a file counts that shows the request on the screen, word by word. */
 const shownWeight = 3;
 /** Words that find each other. */
@@ -90,8 +92,9 @@ function findPlaces(request) {
         )
         .reduce((sum, value) => sum + value, 0);
       const weight = place.shown === undefined ? guideWeight : place.shown.includes(quote) ? shownWeight : 1;
+      const seen = /^src\/(features|frontend|product|shell|ui)\b/.test(place.text) ? seenWeight : 1;
       // In a long line, a word tells a little less.
-      return { ...place, score: (shared * weight) / Math.log(50 + place.words.size) };
+      return { ...place, score: (shared * weight * seen) / Math.log(50 + place.words.size) };
     })
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score);
