@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from "vitest";
+import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import type { LocalChangeGroup } from "#common/host/LocalChanges.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
@@ -35,14 +36,24 @@ test("what people have written about their changes stays until these are sent", 
   expect([await changes.send("Higher walls"), changes.description]).toEqual([true, ""]);
 });
 
-test("what others have changed too has the name that it has here", async () => {
-  const error = Object.assign(new Error("Somebody else has changed Their wall too"), { elementId: "0x1e" });
+test.each([
+  [
+    "what others have changed too has the name that it has here",
+    Object.assign(new Error("Somebody else has changed Their wall too"), { elementId: "0x1e" }),
+    "Somebody else has changed “My wall” too.",
+  ],
+  [
+    "who has locked it is named without a number",
+    new ConflictingLocksError("Locked by Ben (3)", undefined, [], "Ben"),
+    "The same is being changed by Ben.",
+  ],
+])("%s", async (_, error, failure) => {
   const ids = CompressedId64Set.compressArray(["0x1d", "0x1e"]);
   const group = { ids, names: ["Door", "My wall"], kind: "changed", classFullName: "Building:Wall" } as const;
   using changes = await follow({ pushChanges: () => Promise.reject(error) }, [group]);
   await vi.waitUntil(() => changes.store.getState().local.length > 0);
   await changes.send("");
-  expect(changes.store.getState().failure).toContain("My wall");
+  expect(changes.store.getState().failure).toBe(failure);
 });
 
 test("nobody reads that they have the newest version while the hub doesn't answer", async () => {

@@ -228,9 +228,11 @@ export class ModelChanges implements Disposable {
     }
   }
 
-  /** Calls an element that others have changed too by the name that it has here. */
+  /** Says who is changing the same, or calls an element that others have changed by the name that it has here. */
   private describeFailure(error: unknown): string {
     const failure = reportFailure(error);
+    const holders = findHolders(error);
+    if (holders) return changesText("conflict.locked", { holders });
     const { elementId } = Object(error);
     const name = this.store.getState().local.find(({ id }) => id === elementId)?.name;
     return name === undefined ? failure : changesText("conflict.changed", { name });
@@ -238,9 +240,9 @@ export class ModelChanges implements Disposable {
 
   /** Lists what others have locked, with a way to free what a lost computer holds. */
   private noteLocked(error: unknown): void {
-    if (!ConflictingLocksError.isError(error) || !error.holders) return;
+    const holders = findHolders(error);
+    if (!holders || !ConflictingLocksError.isError(error)) return;
     const { conflictingLocks = [], areOwn } = error;
-    const holders = areOwn ? text("properties.ownCopy", { name: error.holders }) : error.holders;
     const names = new Map(this.store.getState().local.map(({ id, name }) => [id, name]));
     for (const lock of conflictingLocks) noteLockedElement(names.get(lock.objectId) ?? "?", holders, [lock], areOwn);
   }
@@ -260,6 +262,12 @@ export class ModelChanges implements Disposable {
     const ids = new Set(unkeptChanges.map(({ id }) => id));
     this.store.setState({ dropped: Array.from(ids, (id) => local.find((change) => change.id === id)) });
   }
+}
+
+/** Returns the names of those who have locked what was to be sent. */
+function findHolders(error: unknown): string | undefined {
+  if (!ConflictingLocksError.isError(error) || !error.holders) return undefined;
+  return error.areOwn ? text("properties.ownCopy", { name: error.holders }) : error.holders;
 }
 
 function toElementChanges({ ids, names, ...change }: LocalChangeGroup): LocalElementChange[] {
