@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
+import { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
+import { ScriptBuilder } from "#common/schedule/scheduleBuilders.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import { createNavigationAidControl } from "#ui/bars/toolbar/NavigationAidHost.tsx";
@@ -89,4 +91,23 @@ test("timelines come with what the view has to play, unless they are switched of
   await screen.rerender(draw());
   showShadows(false);
   await vi.waitFor(() => expect(sun.elements()).toHaveLength(0));
+});
+
+test("a schedule can be moved through in a narrow view, too", async () => {
+  const { viewport } = boxes;
+  const { displayStyle } = viewport.view;
+  const builder = new ScriptBuilder();
+  const timeline = builder.addModelTimeline("0x1c");
+  for (const time of [0, 1e6]) timeline.addVisibility(time, 100);
+  displayStyle.scheduleScript = RenderScheduleScript.fromJSON(builder.finish());
+  displayStyle.viewFlags = displayStyle.viewFlags.with("shadows", true);
+  const screen = await render(
+    <ThemeProvider style={{ height: 200, position: "relative", width: 336 }}>
+      <ViewOverlayHost viewport={viewport} />
+    </ThemeProvider>,
+  );
+  const rail = () => screen.getByRole("slider", { name: "Position" }).element().parentElement?.getBoundingClientRect();
+  await vi.waitFor(() => expect(rail()?.width).toBeGreaterThan(100));
+  const sun = screen.getByRole("button", { name: "Sun and shadows" }).element().getBoundingClientRect();
+  expect(rail()?.right).toBeLessThan(sun.left);
 });

@@ -118,52 +118,54 @@ export function TimelineComponent({
     onSettingsChange?.({ loop: !loop });
   };
   return (
-    <div className="timeline-component">
-      <PlayButton isPlaying={isPlaying} onPlay={() => play(true)} onPause={() => play(false)} />
-      <div className="time-container">
-        {date && <span className="timeline-date">{formatDate(date, timeZoneOffset)}</span>}
-        {(!date || showTime) && (
-          <span className="timeline-time">
-            {date ? formatTime(date, timeZoneOffset) : formatDuration(currentDuration)}
-          </span>
-        )}
+    <div className="timeline-component-container">
+      <div className="timeline-component">
+        <PlayButton isPlaying={isPlaying} onPlay={() => play(true)} onPause={() => play(false)} />
+        <div className="time-container">
+          {date && <span className="timeline-date">{formatDate(date, timeZoneOffset)}</span>}
+          {(!date || showTime) && (
+            <span className="timeline-time">
+              {date ? formatTime(date, timeZoneOffset) : formatDuration(currentDuration)}
+            </span>
+          )}
+        </div>
+        <TimelineRail
+          label={translate("timeline.position")}
+          min={0}
+          max={totalDuration}
+          step={1}
+          value={currentDuration}
+          onChange={updateCurrentDuration}
+          getTooltipText={(percent) =>
+            generateToolTipText(showTime, percent, 0, totalDuration, startDate, endDate, timeZoneOffset)
+          }
+          markDate={isMarked ? getDateMarker(markDate, startDate, endDate) : undefined}
+        />
+        <span className="timeline-duration-time">{formatDuration(totalDuration)}</span>
+        <DropdownMenu
+          placement="top-end"
+          aria-label={translate("timeline.settings")}
+          menuItems={[
+            <MenuItem key="repeat" isSelected={loop} onClick={changeLoop}>
+              {translate("timeline.repeat")}
+            </MenuItem>,
+            <MenuDivider key="divider" />,
+            ...speeds.map((speed) => (
+              <MenuItem
+                key={speed}
+                isSelected={totalDuration === baseDuration / speed}
+                onClick={() => updateTotalDuration(baseDuration / speed)}
+              >
+                {translate("timeline.speed", { speed: speed.toLocaleString() })}
+              </MenuItem>
+            )),
+          ]}
+        >
+          <IconButton styleType="borderless" label={translate("timeline.settings")}>
+            <SvgMoreVertical />
+          </IconButton>
+        </DropdownMenu>
       </div>
-      <TimelineRail
-        label={translate("timeline.position")}
-        min={0}
-        max={totalDuration}
-        step={1}
-        value={currentDuration}
-        onChange={updateCurrentDuration}
-        getTooltipText={(percent) =>
-          generateToolTipText(showTime, percent, 0, totalDuration, startDate, endDate, timeZoneOffset)
-        }
-        markDate={isMarked ? getDateMarker(markDate, startDate, endDate) : undefined}
-      />
-      <span className="timeline-duration-time">{formatDuration(totalDuration)}</span>
-      <DropdownMenu
-        placement="top-end"
-        aria-label={translate("timeline.settings")}
-        menuItems={[
-          <MenuItem key="repeat" isSelected={loop} onClick={changeLoop}>
-            {translate("timeline.repeat")}
-          </MenuItem>,
-          <MenuDivider key="divider" />,
-          ...speeds.map((speed) => (
-            <MenuItem
-              key={speed}
-              isSelected={totalDuration === baseDuration / speed}
-              onClick={() => updateTotalDuration(baseDuration / speed)}
-            >
-              {translate("timeline.speed", { speed: speed.toLocaleString() })}
-            </MenuItem>
-          )),
-        ]}
-      >
-        <IconButton styleType="borderless" label={translate("timeline.settings")}>
-          <SvgMoreVertical />
-        </IconButton>
-      </DropdownMenu>
     </div>
   );
 }
