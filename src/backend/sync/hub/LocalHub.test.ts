@@ -29,6 +29,7 @@ import { idFromInteger } from "#native/sqlite/ids.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { deletePart, insertModel, insertPart, renamePart } from "#native/txn/testing/modelContent.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
+import { FolderHub } from "./FolderHub.ts";
 import { LocalHub } from "./LocalHub.ts";
 
 const rounds = 30;
@@ -97,6 +98,38 @@ describe("LocalHub", () => {
     expect([first > 1000, other.acquireNewBriefcaseId("Ben")]).toEqual([true, first + 1]);
   });
 
+  test("takes back briefcases that its records have lost, with ids that can have been given out", () => {
+    for (const id of [1, 4.5, 1002]) expect(() => hub.restoreBriefcase(id, "Ann")).toThrow("can't be the id of");
+    for (let i = 0; i < 2; i++) hub.restoreBriefcase(1001, "ann@corvane.com", "Ann");
+    expect(other.getBriefcases()).toMatchObject([{ id: 1001, user: "ann@corvane.com", alias: "Ann (1001)" }]);
+    expect(other.acquireNewBriefcaseId("Ben")).toBe(1002);
+  });
+
+  test("keeps a shared lock until the last one has given it back", () => {
+    const [ann, ben, eve] = ["Ann", "Ben", "Eve"].map((user) => hub.acquireNewBriefcaseId(user));
+    const lock = (briefcaseId: number, state: LockState) =>
+      hub.locks.acquireLocks(new Map([["0x5", state]]), { briefcaseId, changesetIndex: 0 });
+    for (const id of [ann, ben]) lock(id, LockState.Shared);
+    hub.locks.releaseLocksOf(ann, 0);
+    expect(() => lock(eve, LockState.Exclusive)).toThrow("Ben");
+    hub.locks.releaseLocksOf(ben, 0);
+    lock(eve, LockState.Exclusive);
+    expect(() => lock(ann, LockState.Shared)).toThrow("Eve");
+  });
+
+  test("repairs a damaged changeset from its copy", async () => {
+    hub.acquireNewBriefcaseId("Ann");
+    const changeset = create("a", "");
+    await hub.addChangeset(changeset);
+    const sent = readFileSync(changeset.pathname);
+    const [{ pathname }] = await hub.queryChangesetFiles();
+    for (const damage of [() => truncateSync(pathname, 10), () => rmSync(pathname)]) {
+      damage();
+      await other.queryChangesetFiles();
+      expect(readFileSync(pathname)).toEqual(sent);
+    }
+  });
+
   test("keeps one line of changesets, whoever pushes", async () => {
     hub.acquireNewBriefcaseId("Ann");
     const first = [create("a", ""), create("b", "")];
@@ -145,6 +178,8 @@ describe("LocalHub", () => {
     db.exec("UPDATE timeline SET csId='../../bridge.qvf'");
     db.close();
     await expect(hub.downloadChangesets({}, join(folder, "hub", "changesets"))).rejects.toThrow("not the id of");
+    const all = new FolderHub(join(folder, "all"), "Ann");
+    await expect(all.getVarnix({ varnixId: "../hub" })).rejects.toThrow("not the id of");
   });
 
   test("finds checkpoints", async () => {
