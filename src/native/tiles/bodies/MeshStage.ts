@@ -1,5 +1,11 @@
 import { clusterSurface } from "#native/tiles/shapes/clusterSurface.ts";
-import { type DividedSurface, divideSurface, takePieces } from "#native/tiles/shapes/divideSurface.ts";
+import {
+  type DividedSurface,
+  divideSurface,
+  type SurfacePiece,
+  takePieces,
+} from "#native/tiles/shapes/divideSurface.ts";
+import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import {
   appendStrips,
   findFewerTriangles,
@@ -102,18 +108,22 @@ export interface MeshDraft {
 
 /**
  * Makes the draft of a mesh; `undefined` when it would be too coarse.
+ * @param area see `measureArea`
  * @param tolerance in metres
  */
-export function draftMesh(whole: Surface, tolerance: number): MeshDraft | undefined {
+export function draftMesh(whole: Surface, area: number, tolerance: number): MeshDraft | undefined {
   const pixels = measureSize(whole.points) / tolerance;
   const count = Math.ceil(Math.min(whole.triangles.length / 3 / draftShare, pixels ** 2 / pixelsPerTriangle));
-  const clustered = clusterSurface(whole, count, maxDraftError * tolerance);
+  const clustered = clusterSurface(whole, area, count, maxDraftError * tolerance);
   if (!clustered) return undefined;
   const draft = clustered.triangles.length > 6 * count ? simplifySurface(clustered, tolerance) : clustered;
   const surface = divideSurface(draft, false, whole.triangles.length);
   const { deviation = 0 } = draft;
-  const boxes = Array.from({ length: surface.starts.length - 1 }, (_, piece) =>
-    measurePiece(surface, piece).map((value, side) => value + (side % 2 === 0 ? -deviation : deviation)),
+  const numbers = new Uint32Array(surface.points.length / 3);
+  const boxes = Array.from({ length: surface.starts.length - 1 }, (_, i) =>
+    measurePiece(takePieces(surface, i, i + 1, numbers)).map(
+      (value, side) => value + (side % 2 === 0 ? -deviation : deviation),
+    ),
   );
   return { surface, boxes };
 }
@@ -144,7 +154,7 @@ export function workOnPieces(
   if (tolerance !== undefined)
     for (let i = first; i < end; i++) {
       const piece = takePieces(surface, i, i + 1, numbers);
-      boxes.push(measurePiece(surface, i));
+      boxes.push(measurePiece(piece));
       keep(i, packSurface(piece, findOwnSeams(piece.sources, surface.seams)));
     }
   const triangles = new Uint32Array(surface.starts[end] - surface.starts[first]);
@@ -213,16 +223,7 @@ function joinShares(surface: DividedSurface, shares: readonly StageShare[], tole
 }
 
 /** The low and high x, low and high y, low and high z of a piece. */
-function measurePiece({ points, triangles, starts }: DividedSurface, piece: number): number[] {
-  const box: number[] = [];
-  for (let axis = 0; axis < 3; axis++) {
-    let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-    for (let i = starts[piece]; i < starts[piece + 1]; i++) {
-      const value = points[3 * triangles[i] + axis];
-      if (value < low) low = value;
-      if (value > high) high = value;
-    }
-    box.push(low, high);
-  }
-  return box;
+function measurePiece({ points }: SurfacePiece): number[] {
+  const { low, high } = measurePoints(points);
+  return [low.x, high.x, low.y, high.y, low.z, high.z];
 }

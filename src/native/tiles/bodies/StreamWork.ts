@@ -55,6 +55,8 @@ export type KeepPieces = (part: number, pieces: ReadonlyMap<number, Uint8Array>)
 export interface ReadStream extends StreamWork {
   /** The surfaces of each mesh. */
   readonly surfaces: readonly Surface[];
+  /** What `measureArea` returns for each. */
+  readonly areas: readonly number[];
 }
 
 /** @returns `undefined` for a stream without large meshes */
@@ -66,15 +68,16 @@ export function readStream(bytes: Uint8Array, version: number): ReadStream | und
     if (!surface) throw new Error("A mesh has indices that lead nowhere");
     return surface;
   });
+  const areas = surfaces.map(({ points, triangles }) => measureArea(points, triangles));
   const meshes = surfaces.map(({ points, triangles, isClosed, shownEdges }, part) => ({
     breadth: measureBreadth(points),
     isSmooth: divided.meshes[part].hasNormals,
     isClosed,
     hasNet: !shownEdges,
-    grain: Math.sqrt((1.5 * measureArea(points, triangles)) / triangles.length),
+    grain: Math.sqrt((1.5 * areas[part]) / triangles.length),
     levels: [],
   }));
-  return { version, stream: divided.stream, meshes, surfaces };
+  return { version, stream: divided.stream, meshes, surfaces, areas };
 }
 
 /** Returns the stream with surfaces that other threads can use, too. */
@@ -97,7 +100,7 @@ export function isRead(work: StreamWork): work is ReadStream {
   return "surfaces" in work;
 }
 
-export function beginStream({ surfaces, meshes, ...read }: ReadStream): StreamWork {
+export function beginStream({ surfaces, areas: _areas, meshes, ...read }: ReadStream): StreamWork {
   return { ...read, meshes: meshes.map((mesh, part) => ({ ...mesh, stage: beginStages(surfaces[part]) })) };
 }
 
@@ -107,13 +110,13 @@ export function beginStream({ surfaces, meshes, ...read }: ReadStream): StreamWo
  * @returns `undefined` when it takes more than drafts
  */
 export function draftStream(
-  { surfaces, meshes, ...read }: ReadStream,
+  { surfaces, areas, meshes, ...read }: ReadStream,
   tolerance: number,
   keep: KeepPieces,
 ): StreamWork | undefined {
   const drafted: MeshDescription[] = [];
   for (const [part, surface] of surfaces.entries()) {
-    const draft = draftMesh(surface, tolerance);
+    const draft = draftMesh(surface, areas[part], tolerance);
     if (!draft) return undefined;
     keep(part, new Map([[draftKey, packSurface(draft.surface)]]));
     const levels = [{ tolerance: 0, boxes: draft.boxes }];

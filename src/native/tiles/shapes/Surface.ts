@@ -257,16 +257,20 @@ function grow(points: Float64Array, factor: number): void {
 
 /** The longest side of the box around the points. */
 export function measureSize(points: ArrayLike<number>): number {
-  let size = 0;
-  for (let axis = 0; axis < 3; axis++) {
-    let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-    for (let i = axis; i < points.length; i += 3) {
-      if (points[i] < low) low = points[i];
-      if (points[i] > high) high = points[i];
-    }
-    size = Math.max(size, high - low);
+  let [lowX, lowY, lowZ] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  let [highX, highY, highZ] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
+  for (let i = 0; i < points.length; i += 3) {
+    const x = points[i];
+    const y = points[i + 1];
+    const z = points[i + 2];
+    if (x < lowX) lowX = x;
+    if (x > highX) highX = x;
+    if (y < lowY) lowY = y;
+    if (y > highY) highY = y;
+    if (z < lowZ) lowZ = z;
+    if (z > highZ) highZ = z;
   }
-  return size;
+  return Math.max(0, highX - lowX, highY - lowY, highZ - lowZ);
 }
 
 /** Whether triangles enclose a body that they turn their fronts away from. */
@@ -279,21 +283,31 @@ export function enclosesBody(points: Float64Array, triangles: ArrayLike<number>)
  * adds up to 0 when they have no border, and otherwise only by a rare accident. So two planes are checked.
  */
 function isClosedSurface(triangles: ArrayLike<number>): boolean {
+  return triangles.length > 0 && coverPlane(triangles) === 0 && coverOtherPlane(triangles) === 0;
+}
+
+function coverPlane(triangles: ArrayLike<number>): number {
   let area = 0;
-  let otherArea = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const a = triangles[i];
+    const b = triangles[i + 1];
+    const c = triangles[i + 2];
+    const y = mix(a);
+    area = (area + Math.imul(b - a, mix(c) - y) - Math.imul(c - a, mix(b) - y)) | 0;
+  }
+  return area;
+}
+
+function coverOtherPlane(triangles: ArrayLike<number>): number {
+  let area = 0;
   for (let i = 0; i < triangles.length; i += 3) {
     const a = mix(triangles[i]);
     const b = mix(triangles[i + 1]);
     const c = mix(triangles[i + 2]);
-    const a2 = mix(a);
-    const b2 = mix(b);
-    const c2 = mix(c);
-    const x = b - a;
-    const x2 = c - a;
-    area = (area + Math.imul(x, c2 - a2) - Math.imul(x2, b2 - a2)) | 0;
-    otherArea = (otherArea + Math.imul(x, mix(c2) - mix(a2)) - Math.imul(x2, mix(b2) - mix(a2))) | 0;
+    const y = mix(a);
+    area = (area + Math.imul(b - a, mix(c) - y) - Math.imul(c - a, mix(b) - y)) | 0;
   }
-  return triangles.length > 0 && area === 0 && otherArea === 0;
+  return area;
 }
 
 /** Makes a number of which all bits depend on those of another one. */
@@ -339,7 +353,11 @@ export function measureArea(points: Float64Array, triangles: Uint32Array): numbe
     const bx = points[c] - points[a];
     const by = points[c + 1] - points[a + 1];
     const bz = points[c + 2] - points[a + 2];
-    area += Math.sqrt((ay * bz - az * by) ** 2 + (az * bx - ax * bz) ** 2 + (ax * by - ay * bx) ** 2);
+    const x = ay * bz - az * by;
+    const y = az * bx - ax * bz;
+    const z = ax * by - ay * bx;
+    // As long as the engine hasn't optimized this, `**` takes several times as long.
+    area += Math.sqrt(x * x + y * y + z * z);
   }
   return area;
 }

@@ -10,13 +10,13 @@ const slotsPerCell = 4;
 /**
  * A surface with far fewer triangles, in a tenth of the time that `simplifySurface` takes, and with little memory: the points of
  * each cell of a grid become one. Its border stays as it is.
+ * @param area see `measureArea`
  * @param count how many triangles there should be, about; the border may need more
  * @param error how far it may be off, in metres
  * @returns `undefined` when it would be off by more
  */
-export function clusterSurface(surface: Surface, count: number, error: number): Surface | undefined {
+export function clusterSurface(surface: Surface, area: number, count: number, error: number): Surface | undefined {
   const { points, triangles, isClosed } = surface;
-  const area = measureArea(points, triangles);
   const cells = findCells(points, findBorder(triangles, points.length / 3), (cellsPerSquare * area) / count, count);
   if (!cells) return undefined;
   const chosen = choosePoints(points, cells);

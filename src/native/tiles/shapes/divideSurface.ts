@@ -71,12 +71,17 @@ interface Cuts {
 function chooseCuts({ points, triangles }: Surface, depth: number, isShifted: boolean): Cuts {
   const axes = new Uint8Array(2 ** depth);
   const values = new Float64Array(2 ** depth);
-  const choose = (node: number, sample: Uint32Array) => {
-    if (node >= axes.length || sample.length === 0) return;
+  const count = Math.min(triangles.length / 3, samplesPerPiece * 2 ** depth);
+  const sample = new Uint32Array(count);
+  for (let i = 0; i < count; i++) sample[i] = triangles[3 * Math.floor((i * triangles.length) / 3 / count)];
+  const coordinates = new Float64Array(count);
+  /** Cuts the points of the sample from `first` up to but not including `end`. */
+  const choose = (node: number, first: number, end: number) => {
+    if (node >= axes.length || first === end) return;
     let length = -1;
     for (let axis = 0; axis < 3; axis++) {
       let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-      for (let i = 0; i < sample.length; i++) {
+      for (let i = first; i < end; i++) {
         const value = points[3 * sample[i] + axis];
         if (value < low) low = value;
         if (value > high) high = value;
@@ -86,26 +91,24 @@ function chooseCuts({ points, triangles }: Surface, depth: number, isShifted: bo
       axes[node] = axis;
     }
     const axis = axes[node];
-    const sorted = Float64Array.from(sample, (point) => points[3 * point + axis]).sort();
+    for (let i = first; i < end; i++) coordinates[i] = points[3 * sample[i] + axis];
+    const sorted = coordinates.subarray(first, end).sort();
     // The first cuts are the longest ones.
-    const middle = sorted[Math.floor(sample.length * (isShifted && node < 4 ? 0.4 : 0.5))];
+    const middle = sorted[Math.floor(sorted.length * (isShifted && node < 4 ? 0.4 : 0.5))];
     // Where most lie at the lower end, all would be on one side.
     const value = middle > sorted[0] ? middle : sorted[0] + length / 2;
     values[node] = value;
-    choose(
-      2 * node,
-      sample.filter((point) => points[3 * point + axis] < value),
-    );
-    choose(
-      2 * node + 1,
-      sample.filter((point) => points[3 * point + axis] >= value),
-    );
+    let cut = first;
+    for (let i = first; i < end; i++) {
+      const point = sample[i];
+      if (!(points[3 * point + axis] < value)) continue;
+      sample[i] = sample[cut];
+      sample[cut++] = point;
+    }
+    choose(2 * node, first, cut);
+    choose(2 * node + 1, cut, end);
   };
-  const count = Math.min(triangles.length / 3, samplesPerPiece * 2 ** depth);
-  choose(
-    1,
-    Uint32Array.from({ length: count }, (_, i) => triangles[3 * Math.floor((i * triangles.length) / 3 / count)]),
-  );
+  choose(1, 0, count);
   return { axes, values };
 }
 
