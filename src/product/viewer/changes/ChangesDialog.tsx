@@ -200,6 +200,8 @@ interface ProgressProps {
 function Progress({ changes, activity: { kind, progress } }: ProgressProps) {
   const isDownloading = progress !== undefined && progress.loaded < progress.total;
   const value = progress && progress.total > 0 ? (100 * progress.loaded) / progress.total : undefined;
+  // What has come is merged as a whole.
+  const isMerging = kind === "getting" && progress !== undefined && !isDownloading;
   const title = text(`field.${kind}`);
   const [isCancelled, setCancelled] = useState(false);
   const cancel = () => {
@@ -212,7 +214,7 @@ function Progress({ changes, activity: { kind, progress } }: ProgressProps) {
         <ProgressBar tone="accent" value={isDownloading ? value : undefined} aria-label={title} />
         <p>{text("goOn")}</p>
         {/* It may take a moment. */}
-        <Button disabled={isCancelled} onClick={cancel}>
+        <Button disabled={isCancelled || isMerging} onClick={cancel}>
           {text("cancel")}
         </Button>
       </section>
