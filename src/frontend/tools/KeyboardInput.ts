@@ -88,7 +88,8 @@ export class KeyboardInput {
     return (
       !focused ||
       focused === body ||
-      [...AppServices.viewManager].some((viewport) => viewport.parentDiv.contains(focused))
+      // What is around a view has the focus when people have just come to its screen.
+      [...AppServices.viewManager].some(({ parentDiv }) => parentDiv.contains(focused) || focused.contains(parentDiv))
     );
   }
 

@@ -183,6 +183,27 @@ test("the wheel takes a camera through a wall", async () => {
   expect(view.getEyePoint().x).toBeGreaterThan(0.5);
 });
 
+test("arrow keys move the view when the focus is on what is around it, and not from elsewhere", async () => {
+  const around = document.createElement("main");
+  const elsewhere = document.createElement("button");
+  viewport.parentDiv.before(around, elsewhere);
+  around.append(viewport.parentDiv);
+  around.tabIndex = -1;
+  onTestFinished(() => {
+    around.replaceWith(viewport.parentDiv);
+    elsewhere.remove();
+  });
+  const { x } = viewport.worldToView(onRight);
+  elsewhere.focus();
+  await press("ArrowLeft");
+  expect(viewport.worldToView(onRight).x).toBe(x);
+  around.focus();
+  await press("ArrowLeft");
+  await vi.waitFor(() => expect(viewport.worldToView(onRight).x).toBeGreaterThan(x + 10));
+  // Ends the animation.
+  viewport.setAnimator();
+});
+
 test("a drag ends when its button was released outside the window", async () => {
   const at = viewport.worldToView(onLeft);
   await send("mousedown", at, { button: 1, buttons: 4 });
