@@ -7,7 +7,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { RenderClipVolume } from "./RenderClipVolume.ts";
 import type { GraphicList, RenderGraphic } from "./RenderGraphic.ts";
-import type { EdgeDisplay } from "./RenderPlan.ts";
+import type { EdgeDisplay, LightDisplay } from "./RenderPlan.ts";
 import type { RenderPlanarClassifier, RenderTextureDrape } from "./Scene.ts";
 
 /** How a branch draws its graphics, apart from its view flags and transform. */
@@ -19,6 +19,8 @@ export interface GraphicBranchOptions {
    * this one do without it if they don't have the flag `clipVolume`.
    */
   readonly viewClip?: RenderClipVolume | undefined;
+  /** The lights of a view that is placed in this one. They are in the coordinates of the branch. */
+  readonly lights?: LightDisplay | undefined;
   /** Edge colours, patterns and widths that replace the view's. */
   readonly hline?: EdgeDisplay;
   /** Reworks the appearance of each feature in the branch. */

@@ -120,6 +120,7 @@ export class OrthographicAttachment extends AttachmentRenderer {
     if (!viewport.isComplete) context.markChildrenLoading();
 
     const { scene, overrides } = viewport.target;
+    const { renderSettings } = view.displayStyle;
     const branch = new GraphicBranch();
     branch.entries.push(...scene.background, ...scene.foreground, ...scene.overlay);
     if (branch.isEmpty) return;
@@ -129,7 +130,8 @@ export class OrthographicAttachment extends AttachmentRenderer {
       clipVolume: this.clipVolume,
       viewClip: this.viewClip,
       ...(this.isSection ? { inSectionDrawingAttachment: true } : { viewAttachmentId: this.viewAttachmentProps.id }),
-      hline: view.displayStyle.renderSettings.hline,
+      hline: renderSettings.hline,
+      lights: renderSettings.lights,
     });
     if (graphic) context.outputGraphic(graphic);
   }

@@ -1587,6 +1587,22 @@ describe("System", () => {
     expect([10, 50, 90].map((x) => scene.getColor(x, 40))).toEqual([red, green, red]);
   });
 
+  test("lights a view on a sheet as that view is lit, from wherever it looks", () => {
+    using scene = createScene();
+    scene.changeFlags({ renderMode: RenderMode.SmoothShade, lighting: true });
+    const lights = LightSettings.fromJSON({ solar: { direction: [0, 0, -1], alwaysEnabled: true } });
+    const getBrightness = (degrees: number) => {
+      const branch = new GraphicBranch(true);
+      branch.add(scene.createBoxes([box("0x21", [20, -20, -20], [80, 20, 20], ColorDef.white)]));
+      const turn = Matrix3d.createRotationAroundVector({ x: 1, y: 0, z: 0 }, Angle.createDegrees(degrees));
+      const toSheet = Transform.createOriginAndMatrix(Point3d.create(0, 5, 4), turn?.scaleColumns(0.1, 0.1, 0.1));
+      scene.show(scene.system.createGraphicBranch(branch, toSheet, { lights }));
+      return scene.getColor(50, 40)[0];
+    };
+    const [top, underside] = [getBrightness(90), getBrightness(-90)];
+    expect(top - underside).toBeGreaterThan(40);
+  });
+
   test("keeps nothing of what tools drew before, nor of a view that is closed", () => {
     using scene = createScene();
     const body = scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]);

@@ -557,7 +557,7 @@ export abstract class Target extends RenderTarget implements FeatureSource, Batc
     const { context, lineCodeTexture } = this.system;
     const { width, height } = this.rect;
     this.camera ??= new Camera(this.plan.frustum, width, context.capabilities.clipControl !== undefined);
-    this.lights ??= new ViewLights(this.plan, this.camera);
+    this.lights ??= new ViewLights(this.plan, this.camera.worldToEye);
     return {
       camera: this.camera,
       plan: this.plan,

@@ -3,13 +3,15 @@ import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearance
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { GraphicBranch, GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
-import type { EdgeDisplay } from "#frontend/render/RenderPlan.ts";
+import type { EdgeDisplay, LightDisplay } from "#frontend/render/RenderPlan.ts";
 import { LayeredClassifier } from "#frontend/webgl/graphics/LayeredClassifier.ts";
 import { PlanarClassifier } from "#frontend/webgl/graphics/PlanarClassifier.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { Camera } from "./Camera.ts";
 import type { ClipVolume } from "./ClipVolume.ts";
 import { writeTransform } from "./matrices.ts";
+import { ViewLights } from "./ViewLights.ts";
 
 /** What a branch says about its place on a sheet. Picked pixels carry it. */
 export type BranchOrigin = Pick<GraphicBranchOptions, "viewAttachmentId" | "inSectionDrawingAttachment" | "varnix">;
@@ -30,6 +32,15 @@ export interface BranchStateProps {
   readonly reality?: RealityModelDisplaySettings;
   readonly isViewCoords?: boolean;
   readonly origin?: BranchOrigin;
+  readonly placedLights?: PlacedLights;
+}
+
+/** The lights of a view that is placed in the one that is drawn. */
+interface PlacedLights {
+  readonly lights: LightDisplay;
+  /** From the world of that view. */
+  readonly transform: Transform;
+  readonly viewFlags: ViewFlags;
 }
 
 /** What holds for the graphics of a branch, taken together from all branches around it. */
@@ -48,6 +59,9 @@ export class BranchState {
   readonly reality: RealityModelDisplaySettings | undefined;
   readonly isViewCoords: boolean;
   readonly origin: BranchOrigin | undefined;
+  readonly placedLights: PlacedLights | undefined;
+  private lights: ViewLights | undefined;
+  private lightsCamera?: Camera;
   /** Whether the transform turns left into right. */
   readonly isMirrored: boolean;
   private readonly modelView = new Float32Array(16);
@@ -66,6 +80,7 @@ export class BranchState {
     this.reality = props.reality;
     this.isViewCoords = props.isViewCoords ?? false;
     this.origin = props.origin;
+    this.placedLights = props.placedLights;
     this.isMirrored = props.transform.matrix.determinant() < 0;
   }
 
@@ -81,10 +96,11 @@ export class BranchState {
     const classifiers = [classifierOrDrape, ...secondary].filter(
       (classifier) => classifier instanceof PlanarClassifier,
     );
+    const whole = transform.isIdentity ? this.transform : this.transform.multiplyTransformTransform(transform);
     const isAttached = options.viewAttachmentId !== undefined || options.varnix !== undefined;
     return new BranchState({
       viewFlags,
-      transform: transform.isIdentity ? this.transform : this.transform.multiplyTransformTransform(transform),
+      transform: whole,
       overrides: branch.symbologyOverrides ?? this.overrides,
       appearanceProvider: options.appearanceProvider ?? this.appearanceProvider,
       edges: options.hline ?? this.edges,
@@ -95,12 +111,23 @@ export class BranchState {
       reality: branch.realityModelDisplaySettings ?? this.reality,
       isViewCoords: this.isViewCoords,
       origin: isAttached || options.inSectionDrawingAttachment ? { ...this.origin, ...options } : this.origin,
+      placedLights: options.lights ? { lights: options.lights, transform: whole, viewFlags } : this.placedLights,
     });
   }
 
   /** Returns the same state in another place. */
   moveBy(transform: Transform): BranchState {
     return new BranchState({ ...this, transform: transform.multiplyTransformTransform(this.transform) });
+  }
+
+  /** Returns the lights of a view that is placed in the one that is drawn; `undefined` where that has its own. */
+  getLights(camera: Camera): ViewLights | undefined {
+    if (!this.placedLights || this.lightsCamera === camera) return this.lights;
+    this.lightsCamera = camera;
+    const { transform, ...plan } = this.placedLights;
+    const toEye = camera.worldToEye.multiplyTransformTransform(transform);
+    this.lights = new ViewLights({ ...plan, upVector: Vector3d.unitZ() }, toEye);
+    return this.lights;
   }
 
   /** Returns the matrix that takes the graphics to eye coordinates. Computed once for each camera. */

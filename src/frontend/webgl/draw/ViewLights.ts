@@ -2,7 +2,7 @@ import { LightSettings } from "#common/display/LightSettings.ts";
 import type { RenderPlan, RgbProps } from "#frontend/render/RenderPlan.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import type { Camera } from "./Camera.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 
 /** With the default lights, white things are white where the sun shines, and light grey where it doesn't. */
 const ambientStrength = 1.8;
@@ -19,9 +19,9 @@ export class ViewLights {
   /** From 0 at night to 1. */
   readonly daylight: number;
 
-  constructor(plan: RenderPlan, camera: Camera) {
+  /** @param toEye from the world that the lights are in to eye coordinates */
+  constructor(plan: Pick<RenderPlan, "lights" | "upVector" | "viewFlags">, { matrix }: Transform) {
     const { solar, ambient, portrait, hemisphere, specularIntensity } = plan.lights ?? LightSettings.defaults;
-    const { matrix } = camera.worldToEye;
     this.sunDirection = solar.direction;
     const toSun = Vector3d.create(-solar.direction.x, -solar.direction.y, -solar.direction.z);
     toSun.normalizeInPlace();
@@ -47,8 +47,10 @@ export class ViewLights {
     this.setRow(3, matrix.multiplyVector(plan.upVector), 0);
   }
 
-  private setRow(row: number, { x, y, z }: XYAndZ, w: number): void {
-    this.values.set([x, y, z, w], row * 4);
+  private setRow(row: number, direction: Vector3d, w: number): void {
+    // Views on sheets are smaller than they are.
+    direction.normalizeInPlace();
+    this.values.set([direction.x, direction.y, direction.z, w], row * 4);
   }
 }
 

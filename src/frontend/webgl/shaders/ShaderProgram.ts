@@ -15,6 +15,7 @@ export class Uniform {
   private z = Number.NaN;
   private w = Number.NaN;
   private matrix: Float32Array | undefined;
+  private constant: Float32List | undefined;
 
   constructor(gl: WebGL2RenderingContext, location: WebGLUniformLocation, unit: number) {
     this.gl = gl;
@@ -56,6 +57,13 @@ export class Uniform {
 
   set4(x: number, y: number, z: number, w: number): void {
     if (this.change(x, y, z, w)) this.gl.uniform4f(this.location, x, y, z, w);
+  }
+
+  /** Sets an array of `vec4` whose numbers never change, unless it is set already. */
+  setConstantVec4s(values: Float32List): void {
+    if (values === this.constant) return;
+    this.constant = values;
+    this.setVec4s(values);
   }
 
   /** Sets an array of `vec4`. */

@@ -169,8 +169,6 @@ export const surface: DrawSnippet = {
     ],
     /** In clip space, at distance 1. */
     u_pixelSize: ["vec2", (uniform, { width, height }) => uniform.set2(2 / width, 2 / height)],
-    /** See `ViewLights`. */
-    u_lights: ["vec4[4]", (uniform, frame) => uniform.setVec4s(frame.lights.values)],
     /** The mean cosine of the angles between the middle of the view and what its pixels show. */
     u_meanCosine: [
       "float",
@@ -181,6 +179,12 @@ export const surface: DrawSnippet = {
     ],
   },
   drawUniforms: {
+    /** See `ViewLights`. */
+    u_lights: [
+      "vec4[4]",
+      (uniform, { frame, command }) =>
+        uniform.setConstantVec4s((command.branch.getLights(frame.camera) ?? frame.lights).values),
+    ],
     /** 1 where the surface is lit; 2 for light in view coordinates. */
     u_lighting: [
       "int",
