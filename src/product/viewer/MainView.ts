@@ -4,6 +4,7 @@ import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { keepPicture } from "#product/home/pictures.ts";
 import { followLastView } from "./lastView.ts";
+import { leaveDeletedDrawings } from "./leaveDeletedDrawings.ts";
 
 /** After this time, the view that people come to has taken the place of the first one. In milliseconds. */
 const pictureDelay = 3000;
@@ -43,7 +44,10 @@ export class MainView {
     this.stopFollowing?.();
     this.viewport = viewport ?? undefined;
     this.stopFollowing = viewport ? followLastView(viewport) : undefined;
-    if (viewport) this.keepPicture(viewport).catch(UnexpectedErrors.handle);
+    if (viewport) {
+      leaveDeletedDrawings(viewport);
+      this.keepPicture(viewport).catch(UnexpectedErrors.handle);
+    }
     this.lastViews.clear();
     this.restoreView();
   };

@@ -11,6 +11,7 @@ import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
 import { ViewportComponent } from "#ui/view/ViewportComponent.tsx";
 import { copyMap } from "./lastView.ts";
+import { leaveDeletedDrawings } from "./leaveDeletedDrawings.ts";
 import { loadSpace } from "./loadSpace.ts";
 import { useMainView } from "./MainViewContext.tsx";
 import { isDrawing, loadSavedView } from "./savedViews.ts";
@@ -21,7 +22,7 @@ export function SecondView() {
   const mainView = useMainView();
   const [viewState, setViewState] = useState<ViewState>();
   // People go on in the view that they come from.
-  const viewportRef = useRefs(fit, mainView.select);
+  const viewportRef = useRefs(prepare, mainView.select);
   useEffect(() => {
     let isWanted = true;
     if (varnix) loadSecondView(varnix, mainView.view).then((view) => isWanted && setViewState(view), reportFailure);
@@ -36,9 +37,11 @@ export function SecondView() {
   );
 }
 
-/** Shows all of it beside the toolbars: it has less room than where it was saved. */
-function fit(viewport: ScreenViewport | null): void {
-  if (viewport) fitViewWithGlobeAnimation(viewport, false);
+function prepare(viewport: ScreenViewport | null): void {
+  if (!viewport) return;
+  // Shows all of it beside the toolbars: it has less room than where it was saved.
+  fitViewWithGlobeAnimation(viewport, false);
+  leaveDeletedDrawings(viewport);
 }
 
 async function loadSecondView(varnix: VarnixConnection, first?: ViewState): Promise<ViewState | undefined> {
