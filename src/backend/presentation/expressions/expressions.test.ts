@@ -195,6 +195,8 @@ test.each([1, 2])("random filters find what a look at each instance finds (machi
       ],
       [`this.IsSpare = TRUE`, ({ isSpare }) => isSpare === true],
       [`${number} ${operator} ${other}`, () => operators[operator](number, other)],
+      [`NULL = ${number}`, () => false],
+      [`NULL <> ${number}`, () => true],
       [`${number} = (${other}, 7)`, () => [other, 7].includes(number)],
       [`"A ss" ~ ${quoteExpressionText(text)}`, () => text === "SS"],
     ]);

@@ -112,7 +112,9 @@ describe("LocalHub", () => {
     for (const id of [ann, ben]) lock(id, LockState.Shared);
     hub.locks.releaseLocksOf(ann, 0);
     expect(() => lock(eve, LockState.Exclusive)).toThrow("Ben");
+    expect(hub.locks.queryLocks()).toMatchObject([{ id: "0x5", level: LockState.Shared }]);
     hub.locks.releaseLocksOf(ben, 0);
+    expect(hub.locks.queryLocks()).toMatchObject([{ id: "0x5", level: LockState.None }]);
     lock(eve, LockState.Exclusive);
     expect(() => lock(ann, LockState.Shared)).toThrow("Eve");
   });
