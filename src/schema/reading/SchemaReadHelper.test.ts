@@ -256,6 +256,8 @@ describe("JSON of a wrong form", () => {
         const wrong = Array.isArray(value) ? [5, [...value, 5]] : [typeof value === "string" ? 5 : "x", [value], null];
         for (const other of wrong)
           expect(readWith(props, keys, other), `${place} = ${JSON.stringify(other)}`).toThrow(message);
+        if (keys.length === 2 && keys[0] === "items")
+          expect(readWith(props, [...keys, "description"], 5), place).toThrow("'description'");
         if (typeof value === "string" && /^(Road|Units)\./.test(value) && name !== "className")
           expect(readWith(props, keys, "Road.Nothing"), place).toThrow("Road.Nothing");
       }
