@@ -106,7 +106,7 @@ test("a press that closes a menu does nothing in the view", async () => {
   const view = screen.getByTestId("view");
   let count = 0;
   view.element().addEventListener("mousedown", () => count++);
-  await screen.getByRole("button").click();
+  await screen.getByRole("button", { name: "Filter" }).click();
   await expect.element(screen.getByRole("dialog")).toBeVisible();
   const press = () => view.click({ position: { x: 250, y: 190 } });
   await press();
