@@ -1951,6 +1951,10 @@ describe("System", () => {
     // The table is out of the picture, and its shadow isn't.
     scene.changePlan({ frustum: Frustum.fromRange({ low: { x: 0, y: 1, z: -5 }, high: { x: 10, y: 9, z: 2 } }) });
     expect([15, 45, 75, 95].map((column) => scene.getColor(column, 40)[0])).toEqual([255, 0, 0, 255]);
+    // A schedule may hide the table.
+    scene.overrides.override({ elementId: "0x22", appearance: FeatureAppearance.fromJSON({ transparency: 1 }) });
+    scene.target.overrideFeatureSymbology(scene.overrides);
+    expect([15, 45, 75, 95].map((column) => scene.getColor(column, 40)[0])).toEqual([255, 255, 255, 255]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 

@@ -42,7 +42,7 @@ export class ShadowMap implements IDisposable {
     gl.disable(gl.BLEND);
     gl.enable(gl.DEPTH_TEST);
     gl.depthFunc(gl.GEQUAL);
-    this.drawer.draw(casters, {
+    const ofSun: FrameParams = {
       ...frame,
       output: ProgramOutput.Depth,
       camera: sun,
@@ -50,7 +50,12 @@ export class ShadowMap implements IDisposable {
       width: shadowMapSize,
       height: shadowMapSize,
       pixelRatio: 1,
-    });
+    };
+    // What the view makes translucent casts no shadow, like glass.
+    const isMixed = (command: DrawCommand) => this.drawer.getLookup(command)?.anyTranslucent === true;
+    const mixed = casters.filter(isMixed);
+    this.drawer.draw(mixed.length > 0 ? casters.filter((command) => !isMixed(command)) : casters, ofSun);
+    if (mixed.length > 0) this.drawer.draw(mixed, ofSun, { alphaTest: 1 });
   }
 
   /** The volume that the map shows; `undefined` before the first one. */
