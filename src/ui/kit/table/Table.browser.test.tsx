@@ -220,3 +220,28 @@ test("the Tab key stops once at the header, whose columns the arrow keys go thro
   await userEvent.keyboard("{Tab}");
   expect(getFocused()).toBe("Next");
 });
+
+test("the Tab key goes from one row on behind the table, past the boxes of the others", async () => {
+  await render(
+    <>
+      <Table
+        aria-label="Lamps"
+        columns={columns}
+        data={createLamps(4)}
+        isSortable
+        isSelectable
+        selectionMode="multi"
+        onRowClick={() => {}}
+      />
+      <button type="button">Next</button>
+    </>,
+    { wrapper: ThemeProvider },
+  );
+  const getFocused = () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent;
+  await userEvent.keyboard("{Tab}{Tab}{ArrowDown}");
+  expect(getFocused()).toContain("Lamp 2");
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement?.closest("[role=row]")?.textContent, "its own box").toContain("Lamp 2");
+  await userEvent.keyboard("{Tab}");
+  expect(getFocused()).toBe("Next");
+});

@@ -1,5 +1,13 @@
 // biome-ignore-all lint/a11y/useSemanticElements: the parts of the table are flexible boxes with the roles of a table
-import { type ComponentPropsWithRef, type MouseEvent, type ReactNode, useMemo, useRef, useState } from "react";
+import {
+  type ComponentPropsWithRef,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
@@ -233,7 +241,14 @@ export function Table<Data>(props: TableProps<Data>) {
 
   // In other tables screen readers don't say which rows are selected.
   const role = isPressable ? "grid" : "table";
-  const table = { role, "aria-label": attributes["aria-label"], "aria-rowcount": shown.length + 1 };
+  const table = {
+    role,
+    "aria-label": attributes["aria-label"],
+    "aria-rowcount": shown.length + 1,
+    onKeyDown: (event: KeyboardEvent) => {
+      if (event.key === "Tab" && isPressable) passOverOtherRows(body.current, event.target as Element);
+    },
+  };
   return (
     <div {...attributes} className={joinClasses("dxu-table-wrapper", className)} data-dxu-density={density}>
       <div ref={scroller} className="dxu-table-scroller" {...useStickyState(scroller, columns)}>
@@ -291,3 +306,20 @@ export function Table<Data>(props: TableProps<Data>) {
 }
 
 const drawPaginator = (props: PaginatorRendererProps) => <TablePaginator {...props} />;
+
+/** Keeps the Tab key, whose turn comes next, from the boxes and links of rows other than the one that has the focus. */
+function passOverOtherRows(body: HTMLElement | null, focused: Element): void {
+  const rows = Array.from(body?.children ?? []) as HTMLElement[];
+  const current = rows.find((row) => row.contains(focused)) ?? rows.find(({ tabIndex }) => tabIndex === 0);
+  const isContent = (row: HTMLElement) => row.matches(".dxu-table-expanded-content");
+  const others = rows.filter((row) => row !== current && !row.inert && !isContent(row));
+  for (const row of others) row.inert = true;
+  const { ownerDocument } = focused;
+  const restore = () => {
+    ownerDocument.removeEventListener("focusin", restore);
+    for (const row of others) row.inert = false;
+  };
+  ownerDocument.addEventListener("focusin", restore);
+  // The focus may go to the browser's own controls.
+  setTimeout(restore);
+}
