@@ -66,7 +66,7 @@ test("people answer a question with a button, or leave things as they are", asyn
   const ask = () =>
     VarnixApp.notifications.openMessageBox(MessageBoxType.YesNoCancel, "Really?", MessageBoxIconType.Question);
   const answers = [ask()];
-  document.querySelector<HTMLElement>("dialog button")?.click();
+  document.querySelector<HTMLElement>("dialog button:last-of-type")?.click();
   answers.push(ask());
   document.querySelector<HTMLDialogElement>("dialog:last-of-type")?.close();
   expect(await Promise.all(answers)).toEqual([MessageBoxValue.Yes, MessageBoxValue.Cancel]);

@@ -50,7 +50,8 @@ export function showMessageBox(
   const row = makeHTMLElement("div", { parent: modal });
   Object.assign(row.style, { display: "flex", gap: "8px", justifyContent: "flex-end", marginTop: "16px" });
   let answer = getDefaultAnswer(type);
-  for (const name of answers[type]) {
+  // As in all dialogs, the main button is the last one.
+  for (const name of answers[type].toReversed()) {
     const innerText = localization.getLocalizedString(`VarnixJs:MessageBox.${name}`);
     const button = makeHTMLElement("button", { innerText, parent: row });
     button.type = "button";

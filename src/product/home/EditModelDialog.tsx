@@ -84,10 +84,10 @@ function EditModelDialog({ varnix }: { readonly varnix: VarnixRecord }) {
       onClose={close}
       buttonCluster={
         <>
+          <Button onClick={close}>{text("signingIn.cancel")}</Button>
           <Button type="submit" form={form} styleType="high-visibility" aria-disabled={isSaving || undefined}>
             {text("editVarnix.save")}
           </Button>
-          <Button onClick={close}>{text("signingIn.cancel")}</Button>
         </>
       }
     >

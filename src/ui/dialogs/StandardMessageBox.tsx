@@ -16,13 +16,14 @@ const severities: Readonly<Record<MessageBoxIconType, MessageSeverity>> = {
 };
 
 const { OK, Yes, No, Cancel } = DialogButtonType;
+/** From left to right, the main one last. */
 const buttons: Readonly<Record<MessageBoxType, readonly DialogButtonType[]>> = {
-  [MessageBoxType.OkCancel]: [OK, Cancel],
+  [MessageBoxType.OkCancel]: [Cancel, OK],
   [MessageBoxType.Ok]: [OK],
   [MessageBoxType.LargeOk]: [OK],
   [MessageBoxType.MediumAlert]: [OK],
-  [MessageBoxType.YesNoCancel]: [Yes, No, Cancel],
-  [MessageBoxType.YesNo]: [Yes, No],
+  [MessageBoxType.YesNoCancel]: [Cancel, No, Yes],
+  [MessageBoxType.YesNo]: [No, Yes],
 };
 
 const answers = new Map<DialogButtonType, MessageBoxValue>([
@@ -46,18 +47,20 @@ export interface StandardMessageBoxProps {
 export function StandardMessageBox({ messageBoxType, iconType, onResult, ...box }: StandardMessageBoxProps) {
   const safeAnswer = getDefaultAnswer(messageBoxType);
   const leave = () => onResult(safeAnswer);
+  const types = buttons[messageBoxType];
+  // A warning says what would be lost: Enter keeps it.
+  const preferred = iconType === MessageBoxIconType.Warning ? types[0] : types.at(-1);
   return (
     <MessageBox
       {...box}
       severity={severities[iconType]}
       width={messageBoxType === MessageBoxType.LargeOk ? "40rem" : undefined}
       onClose={leave}
-      buttonCluster={buttons[messageBoxType].map((type) => (
+      buttonCluster={types.map((type) => (
         <DialogButton
           key={type}
           button={{ type, onClick: () => onResult(answers.get(type) ?? MessageBoxValue.Cancel) }}
-          // A warning says what would be lost.
-          isPreferred={iconType === MessageBoxIconType.Warning ? answers.get(type) === safeAnswer : undefined}
+          isPreferred={type === preferred}
         />
       ))}
     />

@@ -95,11 +95,11 @@ function LayerSignInDialog({ settings, onSignIn, onPageOpen, onCancel }: LayerSi
       onClose={onCancel}
       buttonCluster={
         <>
+          <Button onClick={onCancel}>{translate("Messages.SignIn.cancel")}</Button>
+          {onPageOpen && <Button onClick={onPageOpen}>{translate("Messages.SignIn.signInOnPage")}</Button>}
           <Button type="submit" form={form} styleType="high-visibility">
             {translate("Messages.SignIn.signIn")}
           </Button>
-          {onPageOpen && <Button onClick={onPageOpen}>{translate("Messages.SignIn.signInOnPage")}</Button>}
-          <Button onClick={onCancel}>{translate("Messages.SignIn.cancel")}</Button>
         </>
       }
     >

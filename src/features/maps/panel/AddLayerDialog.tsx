@@ -118,10 +118,10 @@ function AddLayerDialog({ onAdd, onCancel }: AddLayerDialogProps) {
       onClose={onCancel}
       buttonCluster={
         <>
+          <Button onClick={onCancel}>{translate("AddLayer.cancel")}</Button>
           <Button type="submit" form={form} styleType="high-visibility" disabled={address.trim() === "" || isChecking}>
             {translate(isChecking ? "AddLayer.checking" : "AddLayer.add")}
           </Button>
-          <Button onClick={onCancel}>{translate("AddLayer.cancel")}</Button>
         </>
       }
     >

@@ -50,14 +50,14 @@ export function MarkupResultDialog({ data, name, onClose, onGoOn }: MarkupResult
       onClose={() => close().catch(UnexpectedErrors.handle)}
       buttonCluster={
         <>
-          <Button styleType="high-visibility" startIcon={<SvgCopy />} disabled={url === ""} onClick={copy}>
-            {translate("result.copy")}
+          <Button startIcon={<SvgMarkup />} onClick={onGoOn}>
+            {translate("result.goOn")}
           </Button>
           <Button disabled={url === ""} onClick={save}>
             {translate("result.save")}
           </Button>
-          <Button startIcon={<SvgMarkup />} onClick={onGoOn}>
-            {translate("result.goOn")}
+          <Button styleType="high-visibility" startIcon={<SvgCopy />} disabled={url === ""} onClick={copy}>
+            {translate("result.copy")}
           </Button>
         </>
       }

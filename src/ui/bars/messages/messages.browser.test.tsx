@@ -109,13 +109,14 @@ test("an alert is asked each time; in a balloon it is a toast", async () => {
 });
 
 test.each([
-  ["its main button", "{Enter}", MessageBoxValue.Yes],
+  ["its main button, the last one", "{Enter}", MessageBoxValue.Yes],
   ["Escape, which leaves things as they are", "{Escape}", MessageBoxValue.Cancel],
 ])("a question is answered by %s", async (_, key, answer) => {
   const screen = await show();
   const notifications = new AppNotificationManager(new EmptyLocalization());
   const answered = notifications.openMessageBox(MessageBoxType.YesNoCancel, "Send?", MessageBoxIconType.Question);
-  await expect.element(screen.getByRole("alertdialog")).toMatchTextContent("Send?");
+  await expect.element(screen.getByRole("alertdialog")).toMatchTextContent(/Send\?.*Cancel.*No.*Yes$/s);
+  await expect.element(screen.getByRole("button", { name: "Yes" })).toHaveFocus();
   await userEvent.keyboard(key);
   expect(await answered).toBe(answer);
 });

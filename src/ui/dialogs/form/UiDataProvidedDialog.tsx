@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { DialogButtonDef } from "#frontend/property/DialogButtonDef.ts";
 import { DialogLayoutDataProvider, type UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
-import { DialogButton } from "#ui/dialogs/DialogButton.tsx";
+import { DialogButton, sortDialogButtons } from "#ui/dialogs/DialogButton.tsx";
 import { modalDialogs, modelessDialogs } from "#ui/dialogs/DialogManager.ts";
 import { ModelessDialog } from "#ui/dialogs/ModelessDialog.tsx";
 import { StandardDialog, type StandardDialogProps } from "#ui/kit/overlay/StandardDialog.tsx";
@@ -18,7 +18,7 @@ export interface UiDataProvidedDialogProps extends Partial<Omit<StandardDialogPr
 /** A dialog with the settings and the buttons of a provider. Each button closes it after its work. */
 export function UiDataProvidedDialog({ uiDataProvider, title, isModal, id, ...dialog }: UiDataProvidedDialogProps) {
   const close = () => (isModal ? modalDialogs.closeById(id) : modelessDialogs.close(id));
-  const buttons = useButtons(uiDataProvider).map(({ onClick, ...button }) => {
+  const buttons = sortDialogButtons(useButtons(uiDataProvider)).map(({ onClick, ...button }) => {
     const press = () => {
       onClick();
       close();

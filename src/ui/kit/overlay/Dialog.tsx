@@ -308,7 +308,7 @@ export function DialogContent({ className, ...attributes }: ComponentPropsWithRe
 
 const getContentId = (titleId: string) => `${titleId}-content`;
 
-/** The dialog's buttons, the main one first. */
+/** The dialog's buttons, from left to right: Cancel first, the main one last. */
 export function DialogButtonBar({ className, ...attributes }: ComponentPropsWithRef<"div">) {
   return <div {...attributes} className={joinClasses("dxu-dialog-button-bar", className)} />;
 }
