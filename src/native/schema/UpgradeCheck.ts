@@ -16,6 +16,12 @@ import type { ClassModel, ColumnModel, FileSchemas } from "./FileSchemas.ts";
 import { columnsOf } from "./propertyColumns.ts";
 import { type CatalogClass, type CatalogItem, isClass, type SchemaCatalog } from "./SchemaCatalog.ts";
 
+/** Their values are read as a whole, so it makes no difference which class defines a property. */
+const wholeTypes: ReadonlySet<SchemaItemType> = new Set([
+  SchemaItemType.StructClass,
+  SchemaItemType.CustomAttributeClass,
+]);
+
 /**
  * Decides whether a schema of a file can become a newer version of itself. What instances have must keep its
  * meaning: so schemas grow, and lose something only with a new read version and when nothing uses it.
@@ -87,7 +93,7 @@ export class UpgradeCheck {
     for (const { name: schemaName } of this.before.allSchemas())
       for (const item of this.before.itemsOf(schemaName)) {
         const next = this.after.findClass(item.fullName);
-        if (!isClass(item) || !next) continue;
+        if (!isClass(item) || !next || wholeTypes.has(item.type)) continue;
         const [known, inherited] = [inheritedNames(item, this.before), inheritedNames(next, this.after)];
         for (const name of propertyNames(item, this.before))
           if (inherited.has(name) && !known.has(name))

@@ -116,6 +116,17 @@ describe("importing schemas", () => {
     expect(connection.readRows("SELECT Id,EntoClassId FROM b_Part_2")).toEqual([[7n, BigInt(wall?.id ?? 0)]]);
   });
 
+  test("upgrades schemas beside one with a fault that the file has had before", () => {
+    const connection = createSchemaFile();
+    const faulty = buildings();
+    faulty.items.Marked = mixin(double("Height"));
+    const other = { name: "Other", alias: "o", version: "1.0.0" };
+    importSchemas(connection, [faulty, other]);
+    const marked = "(SELECT Id FROM ento_Class WHERE Name='Marked')";
+    connection.execute(`UPDATE ento_Property SET TypeName='string' WHERE ClassId=${marked}`);
+    expect(importSchemas(connection, [{ ...other, version: "1.0.1" }]).imported).toEqual(["Other"]);
+  });
+
   type Change = (schema: ReturnType<typeof buildings>) => void;
   test.each<[string, string, Change, string | undefined]>([
     ["a new property", "1.0.1", ({ items }) => items.Wall.properties?.push(text("Colour")), undefined],
@@ -180,6 +191,12 @@ describe("importing schemas", () => {
         Object.assign(items, { Middle: middle, Sized: mixin(double("Height")) });
         Object.assign(items.Wall, { baseClass: "Buildings.Middle", mixins: ["Buildings.Marked", "Buildings.Sized"] });
       },
+      undefined,
+    ],
+    [
+      "a custom attribute that inherits what it had itself",
+      "1.0.1",
+      ({ items }) => Object.assign(items.AnyNote, { properties: [text("Text")] }),
       undefined,
     ],
     [

@@ -37,8 +37,9 @@ export function importSchemas(connection: SqliteConnection, schemas: readonly Sc
   for (const schema of wanted) after.add(schema);
   const ordered = orderByReferences([...after.allSchemas()], after);
   const isUpgrade = wanted.some(({ name }) => before.findSchema(name));
-  // What builds on an upgraded schema has to go with it.
-  for (const schema of isUpgrade ? ordered : wanted) checkSchema(schema, after);
+  // What builds on an upgraded schema has to go with it, unless something was wrong with it before.
+  for (const schema of isUpgrade ? ordered : wanted)
+    if (wanted.includes(schema) || isSound(schema, before)) checkSchema(schema, after);
   if (isUpgrade) {
     const upgrade = new UpgradeCheck(connection, stored, before, after);
     for (const schema of wanted) {
@@ -57,6 +58,16 @@ export function importSchemas(connection: SqliteConnection, schemas: readonly Sc
     const tableChanges = new TableMapper(connection, after, store.classIds).mapAll(lastOldId);
     return { imported: news.map(({ name }) => name), tableChanges };
   });
+}
+
+function isSound(schema: SchemaProps, catalog: SchemaCatalog): boolean {
+  try {
+    checkSchema(schema, catalog);
+    return true;
+  } catch (error) {
+    if (error instanceof EntoSchemaError) return false;
+    throw error;
+  }
 }
 
 function readVersion(connection: SqliteConnection, schemaName: string): EntoVersion | undefined {

@@ -57,6 +57,13 @@ export function buildings(version = "1.0.0") {
       properties: [text("Height"), text("Order")],
     } as EntityClassProps,
     Marked: mixin(),
+    AnyNote: { schemaItemType: "CustomAttributeClass", appliesTo: "Any" },
+    Note: {
+      schemaItemType: "CustomAttributeClass",
+      appliesTo: "Any",
+      baseClass: "Buildings.AnyNote",
+      properties: [text("Text")],
+    },
     RATIO: { schemaItemType: "KindOfQuantity", relativeError: 0, persistenceUnit: "" } as KindOfQuantityProps,
     Use: {
       schemaItemType: "Enumeration",
