@@ -468,6 +468,8 @@ describe("bodies of tiles", () => {
     expect(areaOf(drawBars(0.01).triangles)).toBeCloseTo(0.6, 2);
     const around = drawBars(0.01, [path[0], [0.5, 0, 0], [0.5, 0.9, 0]]).triangles;
     expect(coverOf(around, [1, 0, 0], [0, 1, 0]), "whole at a corner").toBeCloseTo(0.3, 2);
+    const doubled = drawBars(0.01, [path[0], [0.5, 0, 0], [0.5, 0, 0], [8, 0, 0]]).triangles;
+    expect(areaOf(doubled), "as broad at a point that is there twice").toBeCloseTo(0.6, 2);
     const far = drawBars(0.3);
     expect([far.triangles.length, far.lines.length > 0], "narrower than a pixel").toEqual([0, true]);
     expect(draw(1).lines.map((points) => points.length / 3)).toEqual([3, 3]);

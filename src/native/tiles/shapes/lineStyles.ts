@@ -203,19 +203,28 @@ function moveAside(path: Path, offset: number): Path {
  * distance from both lines, unless they are very sharp.
  */
 function findSide(path: Path, corner: number): Side {
-  const last = path.length - 3;
-  const before = findLeft(path, Math.max(corner - 3, 0));
-  const after = findLeft(path, Math.min(corner, last - 3));
+  const next = findLeft(path, corner, 3);
+  const before = findLeft(path, corner - 3, -3) ?? next ?? noSide;
+  const after = next ?? before;
   const [x, y] = [before[0] + after[0], before[1] + after[1]];
   const scale = 2 / Math.max(x * x + y * y, 0.2);
   return [x * scale, y * scale];
 }
 
-/** Returns the direction to the left of the segment that begins at a point. */
-function findLeft(path: Path, start: number): Side {
-  const [x, y] = [path[start + 3] - path[start], path[start + 4] - path[start + 1]];
-  const length = Math.hypot(x, y) || 1;
-  return [-y / length, x / length];
+const noSide: Side = [0, 0];
+
+/**
+ * Returns the direction to the left of the segment that begins at a point. One without a direction, such as a vertical one, has
+ * that of the nearest one that has.
+ * @param step 3 to look for that further on, -3 to look back
+ */
+function findLeft(path: Path, start: number, step: 3 | -3): Side | undefined {
+  for (let i = start; i >= 0 && i + 3 < path.length; i += step) {
+    const [x, y] = [path[i + 3] - path[i], path[i + 4] - path[i + 1]];
+    const length = Math.hypot(x, y);
+    if (length > 0) return [-y / length, x / length];
+  }
+  return undefined;
 }
 
 function drawStrokes(
@@ -261,7 +270,7 @@ function drawStrokes(
         writer.addPoint(point[0], point[1], point[2]);
         writer.endLine();
       }
-      const end = { point, side: findLeft(path, i) };
+      const end = { point, side: findLeft(path, i, 3) ?? noSide };
       addArea(last, end, left, 0);
       last = end;
       stroke = (stroke + 1) % strokes.length;
