@@ -64,3 +64,11 @@ test("nobody reads that they have the newest version while the hub doesn't answe
     "silent",
   ]);
 });
+
+test("a model that is closed says no more about the hub", async () => {
+  const changes = await follow({ varnixId: "model" });
+  const answer = changes.findNewer();
+  changes[Symbol.dispose]();
+  await answer;
+  expect(useConnectivityStatus.getState().trouble).toBeUndefined();
+});

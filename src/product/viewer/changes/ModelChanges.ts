@@ -89,6 +89,8 @@ export class ModelChanges implements Disposable {
   description = "";
   private readonly removals: readonly (() => void)[];
   private abortController: AbortController | undefined;
+  /** Counts the requests for newer versions. Only the last one tells whether the hub answers, and none after the end. */
+  private requestCount = 0;
 
   constructor(connection: BriefcaseConnection) {
     this.connection = connection;
@@ -123,7 +125,7 @@ export class ModelChanges implements Disposable {
 
   [Symbol.dispose](): void {
     for (const remove of this.removals) remove();
-    this.noteAnswer();
+    this.noteAnswer(++this.requestCount);
     forgetLockedElements();
   }
 
@@ -132,7 +134,8 @@ export class ModelChanges implements Disposable {
     const { varnixId } = this.connection;
     const hub = getCloudClients()?.hub;
     if (!varnixId || !hub || useConnectivityStatus.getState().isOnline === false) return;
-    const timer = setTimeout(() => this.noteAnswer(text("noAnswer"), true), silenceMs);
+    const request = ++this.requestCount;
+    const timer = setTimeout(() => this.noteAnswer(request, text("noAnswer"), true), silenceMs);
     try {
       const urlParams = { $orderBy: "index desc", $top: maxVersions };
       const latest = await take(hub.changesets.getMinimalList({ varnixId, urlParams }), maxVersions);
@@ -144,15 +147,16 @@ export class ModelChanges implements Disposable {
         return { id, index, description, pushDateTime, sender: sender?.displayName };
       });
       this.store.setState({ newer: await Promise.all(versions) });
-      this.noteAnswer();
+      this.noteAnswer(request);
     } catch (error) {
-      this.noteAnswer(reportFailure(error), isUnanswered(error));
+      this.noteAnswer(request, reportFailure(error), isUnanswered(error));
     } finally {
       clearTimeout(timer);
     }
   }
 
-  private noteAnswer(doubt?: string, isSilent = false): void {
+  private noteAnswer(request: number, doubt?: string, isSilent = false): void {
+    if (request !== this.requestCount) return;
     this.store.setState({ doubt });
     useConnectivityStatus.setState({ trouble: isSilent ? "silent" : undefined });
   }
