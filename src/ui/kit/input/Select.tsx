@@ -129,7 +129,8 @@ function KitSelect<T>(props: SelectProps<T>) {
         data-dxu-size={size}
         data-dxu-status={status}
         data-dxu-variant={styleType}
-        onClick={() => !disabled && setOpen(!isOpen)}
+        // The second click of a double click would take back what the first one did.
+        onClick={({ detail }) => !disabled && detail < 2 && setOpen(!isOpen)}
         onKeyDown={(event) => !disabled && onKeyDown(event)}
       >
         {selected.length === 0 && <span className="dxu-content dxu-placeholder">{placeholder}</span>}

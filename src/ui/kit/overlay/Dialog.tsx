@@ -177,7 +177,8 @@ export function DialogBackdrop({ className, onMouseDown, ...props }: DialogBackd
     if (event.target !== event.currentTarget) return;
     // The focus stays where it is, or goes back to where it was.
     event.preventDefault();
-    if (isDismissible && closeOnExternalClick) onClose?.(event);
+    // The second press of a double click belongs to what has opened the dialog.
+    if (isDismissible && closeOnExternalClick && event.detail < 2) onClose?.(event);
     onMouseDown?.(event);
   };
   return (

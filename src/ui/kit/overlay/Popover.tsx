@@ -52,9 +52,10 @@ export function Popover({
         "aria-haspopup": role,
         "aria-expanded": isVisible,
         "aria-controls": isVisible ? id : undefined,
-        onClick: (event: unknown) => {
+        onClick: (event?: Partial<MouseEvent>) => {
           (props.onClick as ((event: unknown) => void) | undefined)?.(event);
-          setVisible(!isVisible);
+          // The second click of a double click would take back what the first one did.
+          if (!event?.detail || event.detail < 2) setVisible(!isVisible);
         },
       }))}
       {isMounted && (

@@ -651,3 +651,37 @@ test.each([
   await userEvent.keyboard(keys);
   await expect.element(history).toHaveAttribute("aria-expanded", String(staysOpen));
 });
+
+function Opener() {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <Button onClick={() => setOpen(true)}>Open</Button>
+      <Dialog isOpen={isOpen} onClose={() => setOpen(false)} closeOnExternalClick>
+        <Dialog.Backdrop />
+        <Dialog.Main>Settings</Dialog.Main>
+      </Dialog>
+    </>
+  );
+}
+
+test("a double click opens a menu over a veil as a click does", async () => {
+  const screen = await render(<Opener />, { wrapper: ThemeProvider });
+  await screen.getByRole("button", { name: "Open" }).dblClick();
+  await expect.element(screen.getByText("Settings")).toBeVisible();
+});
+
+test("a double click opens a box as a click does", async () => {
+  const screen = await render(
+    <ThemeProvider>
+      <Popover content="Values">
+        <Button>Filter</Button>
+      </Popover>
+    </ThemeProvider>,
+  );
+  const button = screen.getByRole("button");
+  await button.dblClick();
+  await expect.element(screen.getByRole("dialog")).toBeVisible();
+  await button.click();
+  await expect.element(screen.getByRole("dialog")).not.toBeInTheDocument();
+});

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import { findFirstFocusableDescendant } from "#ui/kit/overlay/focus.ts";
 import { useCommitOnFocusOut } from "./useCommitOnFocusOut.ts";
 import "./editors.css";
@@ -33,7 +33,6 @@ export function EditorFrame({
   children,
 }: EditorFrameProps) {
   const element = useRef<HTMLDivElement>(null);
-  const hasJustOpened = useRef(false);
   const focusHandlers = useCommitOnFocusOut(() => !ignoredKeys.includes("Blur") && commit());
   useEffect(() => {
     if (!setFocus || !element.current) return;
@@ -42,16 +41,8 @@ export function EditorFrame({
     if (!control) return;
     control.focus();
     // People have asked for the list or the calendar already.
-    if (!control.ariaHasPopup) return;
-    control.click();
-    hasJustOpened.current = true;
+    if (control.ariaHasPopup) control.click();
   }, [setFocus]);
-
-  /** Keeps open what the first click of a double click has opened: the second one would close it. */
-  const hearClick = (event: MouseEvent) => {
-    if (hasJustOpened.current && event.detail === 2) event.stopPropagation();
-    hasJustOpened.current = false;
-  };
 
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
     const { key, currentTarget } = event;
@@ -87,7 +78,6 @@ export function EditorFrame({
         onBegin?.();
       }}
       onBlur={focusHandlers.onBlur}
-      onClickCapture={hearClick}
       onClick={onClick}
     >
       {children}
