@@ -14,6 +14,8 @@ const alikeWeight = 0.6;
 const guideWeight = 1.15;
 /** How many times more a place counts in what people see on the screen: most ask for that. */
 const seenWeight = 1.05;
+/** How many times more a place counts that names a style sheet, where people ask how something looks. */
+const looksWeight = 1.2;
 /** How many times more a file counts that shows the request on the screen, word by word. */
 const shownWeight = 3;
 /** Words that find each other. */
@@ -25,7 +27,9 @@ const alike = `
   altitude elevation height, hint hover tooltip, image photo picture screenshot, location place position, login sign
   annotation drawing markup redline, map terrain, marker pin, message notification popup toast, meter metre
   minimum smallest, again retry, orbit rotate spin turn, options preferences settings, appear display show shown visible
-  narrow thick thin wide width`
+  narrow thick thin wide width, height high low tall, gap margin padding space spacing, corner radius round rounded
+  border frame outline ring, arrow chevron triangle, child nested sub, badge chip tag, cramped crowded dense tight
+  default initial, illustration picture thumbnail, spinner wheel, appearance look style`
   .trim()
   .split(/,|\n/)
   .map((words) => words.trim().split(" ").map(toStem));
@@ -33,6 +37,10 @@ const fillers = new Set(
   `a about after all an and are as at be but by can cant do does dont for from get has have how i if in into is isnt it its
   im ive me my no not of on or our really should so some than that the their them then there they this to too two us very
   was we what when where which while who why will with wont would you`.split(/\s+/),
+);
+/** What style sheets set. */
+const looks = toWords(
+  "align animation background bold border colour corner font gap grey height margin opacity padding shadow tint width",
 );
 
 /**
@@ -81,6 +89,7 @@ function findPlaces(request) {
     // The rarer a word, the more it tells.
     return { word, others, value: Math.log((places.length + 1) / (count + 1)) };
   });
+  const asksForLooks = asked.some(({ word, others }) => [word, ...others].some((each) => looks.has(each)));
   const found = places
     .map((place) => {
       const weigh = (/** @type {string} */ word) =>
@@ -93,8 +102,9 @@ function findPlaces(request) {
         .reduce((sum, value) => sum + value, 0);
       const weight = place.shown === undefined ? guideWeight : place.shown.includes(quote) ? shownWeight : 1;
       const seen = /^src\/(features|frontend|product|shell|ui)\b/.test(place.text) ? seenWeight : 1;
+      const styled = asksForLooks && place.paths.some((path) => path.endsWith(".css")) ? looksWeight : 1;
       // In a long line, a word tells a little less.
-      return { ...place, score: (shared * weight * seen) / Math.log(50 + place.words.size) };
+      return { ...place, score: (shared * weight * seen * styled) / Math.log(50 + place.words.size) };
     })
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score);
