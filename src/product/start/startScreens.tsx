@@ -99,7 +99,7 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
   MapLayersFormats.initialize(mapLayerFormatRegistry, { localization }).catch(UnexpectedErrors.handle);
   initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
   startPage();
-  keepFocus(document);
+  keepFocus(document, (control) => [...VarnixApp.viewManager].some(({ parentDiv }) => parentDiv.contains(control)));
   dropStrayClicks(document);
   createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(
     <ErrorBoundary>

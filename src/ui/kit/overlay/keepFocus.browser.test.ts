@@ -6,7 +6,7 @@ let page: HTMLElement;
 let stop: () => void;
 
 beforeAll(() => {
-  stop = keepFocus(document);
+  stop = keepFocus(document, (control) => control.closest("aside") !== null);
 });
 afterAll(() => {
   stop();
@@ -17,6 +17,7 @@ beforeEach(() => {
   page = document.body.appendChild(document.createElement("div"));
   page.innerHTML = `
     <nav><button>Projects</button></nav>
+    <aside><button>Length</button> <button>Logo</button></aside>
     <main><section><h2>Wall</h2><p><button>Before</button> <button>Show all</button></p> <button>After</button></section></main>`;
 });
 
@@ -57,4 +58,14 @@ test("people come back from a dialog to where its opener was", async () => {
   expect(focused()).toBe("Yes");
   dialog.remove();
   await vi.waitFor(() => expect(focused()).toBe("Before"));
+});
+
+test("a field that goes in a view leaves the keys to the view", async () => {
+  find("Length")?.focus();
+  await userEvent.keyboard("{Shift}");
+  vi.useFakeTimers();
+  find("Length")?.remove();
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(document.activeElement).toBe(document.body);
 });

@@ -14,8 +14,10 @@ export const takesFocus = { "data-takes-focus": "" } as const;
  * Moves the focus to what is beside a control that is removed, hidden or disabled while people work with the keyboard.
  * The browser would leave it nowhere: arrow keys do nothing then, and screen readers begin again at the top of the page.
  * Returns a function that ends it.
+ *
+ * @param isLeft Says of a control whether what is around it gets the keys anyway, such as a view. Nothing is done there.
  */
-export function keepFocus(document: Document): () => void {
+export function keepFocus(document: Document, isLeft?: (control: Element) => boolean): () => void {
   let usesKeyboard = false;
   /** Where people were before the open dialog. What had the focus there may be gone by the time it closes. */
   let opener: FocusPlace | undefined;
@@ -41,7 +43,7 @@ export function keepFocus(document: Document): () => void {
       const left = target as Element;
       substitutes.delete(left);
       const opensDialog = !isInDialog(left) && (!relatedTarget || isInDialog(relatedTarget as Element));
-      if ((relatedTarget && !opensDialog) || !document.hasFocus()) return;
+      if ((relatedTarget && !opensDialog) || !document.hasFocus() || isLeft?.(left)) return;
       const place = notePlace(left);
       if (opensDialog) opener = place;
       if (relatedTarget) return;
