@@ -52,8 +52,10 @@ class Person {
     };
     try {
       return (await vi.waitUntil(findAtRest, patience)) as [number, number];
-    } catch {
-      throw new Error(`There is no "${text}" on: ${await this.host.page.evaluate("document.body.innerText")}`);
+    } catch (cause) {
+      const { page, output } = this.host;
+      const shown = await page.evaluate("document.body.innerText").catch(() => `a page that has ended. ${output}`);
+      throw new Error(`There is no "${text}" on: ${shown}`, { cause });
     }
   }
 
