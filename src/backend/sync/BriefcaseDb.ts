@@ -237,7 +237,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
       if (this.keepsTheirs) return DbConflictResolution.Skip;
       const name = `${this.readElementName(lockedElement)} (${lockedElement})`;
       const message = `Somebody else has changed ${name} too, after its lock got lost`;
-      // The name is that which the others have given it. The page knows the one that its user sees.
+      // This is the name that others have given it. With the id, the page finds the one that its user sees.
       throw Object.assign(new VarnixError(VarnixHubStatus.LockNotHeld, message), { elementId: lockedElement });
     }
     if (resolution === undefined)

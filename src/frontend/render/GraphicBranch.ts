@@ -15,8 +15,8 @@ export interface GraphicBranchOptions {
   /** Cuts the branch's graphics, in world coordinates, in addition to the clips of the branches around it. */
   readonly clipVolume?: RenderClipVolume;
   /**
-   * The clip of a view that is placed in this one, in world coordinates. It replaces the clip of the view, so branches within
-   * this one do without it if they don't have the flag `clipVolume`.
+   * The clip of a view that is placed in the one that is drawn, in world coordinates. It replaces the clip of that one. Branches
+   * within this one ignore it unless they have the flag `clipVolume`.
    */
   readonly viewClip?: RenderClipVolume | undefined;
   /** The lights of a view that is placed in this one. They are in the coordinates of the branch. */

@@ -89,7 +89,7 @@ class AttachmentViewport extends Viewport {
 export class OrthographicAttachment extends AttachmentRenderer {
   override readonly viewport: AttachmentViewport;
   private clipVolume: RenderClipVolume | undefined;
-  /** Apart from the other one: it leaves the faces that it has made, where bodies are closed. */
+  /** Kept apart from the other clip: the faces that close cut bodies lie on this one, and must not be cut by it. */
   private viewClip: RenderClipVolume | undefined;
 
   constructor(args: AttachmentRendererArgs) {

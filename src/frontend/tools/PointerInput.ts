@@ -101,7 +101,7 @@ export class PointerInput {
     let handled: EventHandled = EventHandled.No;
     if (event.isDown) this.isPressUsed = false;
     if (activeTool && isForTool(activeTool, event)) {
-      // Some tools leave presses to others of which they have taken the point.
+      // Some tools take the point of a press, and still leave the press to others.
       const takesPoint = event.button === QoButton.Data && ToolServices.ferrix.isSnapEnabled;
       handled = await callButtonHandler(activeTool, event);
       if (event.isDown) this.isPressUsed = takesPoint || handled === EventHandled.Yes;

@@ -86,8 +86,8 @@ export class UpgradeCheck {
   }
 
   /**
-   * Throws when a class comes to inherit what it has in columns of its own, by a new mixin above it or a class put in
-   * between: those who ask the class above would not get its values.
+   * Throws when a class would inherit a property that it has already, from a mixin or class that is new above it. Its values
+   * are in columns of its own, where queries of the class above don't look.
    */
   checkInherited(): void {
     for (const { name: schemaName } of this.before.allSchemas())

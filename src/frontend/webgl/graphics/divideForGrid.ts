@@ -1,7 +1,7 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
 import { Npc } from "#common/frustum/Npc.ts";
 
-/** At this many times the distance of its stronger lines, a grid seen through a lens as wide as it is far has faded. */
+/** A grid has faded where the view is this many times as wide as the distance between its stronger lines. */
 const fadedAfter = 1000;
 
 /**

@@ -199,8 +199,8 @@ function moveAside(path: Path, offset: number): Path {
 }
 
 /**
- * Returns where a line that runs a metre to the left of a path has its corner, seen from that of the path. Corners keep their
- * distance from both lines, unless they are very sharp.
+ * Returns the way from a corner of a path to that of a parallel line one metre to its left. That one is as far from both
+ * segments, unless the corner is very sharp.
  */
 function findSide(path: Path, corner: number): Side {
   const next = findLeft(path, corner, 3);
@@ -260,7 +260,7 @@ function drawStrokes(
   for (let i = 0; i + 3 < path.length; i += 3) {
     const length = measure(path.slice(i, i + 6));
     let at = 0;
-    // A dash that goes around a corner has none of its own there.
+    // Where a dash goes around a corner, its two parts end on the same line.
     let last: StripEnd = { point: path.slice(i, i + 3), side: findSide(path, i) };
     while (length - at > left) {
       at += left;
@@ -286,7 +286,7 @@ function drawStrokes(
   writer.endLine();
 }
 
-/** Where a strip along a line ends, and where its left side does if it is two metres wide. */
+/** An end of a strip along a line. `side` is the way from there to the left side of a strip that is two metres wide. */
 interface StripEnd {
   readonly point: readonly number[];
   readonly side: Side;

@@ -72,7 +72,7 @@ const maxVersions = 50;
 const checkMs = 60_000;
 /** The end of sending or getting is shown then, also where the network doesn't answer. */
 const maxLookMs = 2000;
-/** People hear then that the hub doesn't answer. The request goes on. */
+/** After this time, people read that the hub doesn't answer. The request goes on. */
 const silenceMs = 5000;
 
 /** Knows what of a shared model this computer and others don't have in common, and exchanges it. */

@@ -1,10 +1,10 @@
 import { focusable } from "#ui/kit/foundation/getFocusableElements.ts";
 import { getTabStops } from "./tabStops.ts";
 
-/** Milliseconds in which who removes a control can move the focus itself, and new content can come. */
+/** How long to wait, in milliseconds: whoever removes a control may move the focus, or add new content, right afterwards. */
 const patience = 250;
 
-/** What has the focus only because the control that had it is gone. */
+/** Elements that got the focus from `keepFocus`, and not from people. */
 const substitutes = new WeakSet<Element>();
 
 /** Marks a bar that takes the focus when it appears and the control that had it goes. */
@@ -108,7 +108,7 @@ function focusNearest({ element, around, others, taker }: FocusPlace): void {
   }
 }
 
-/** Has people go on before the first control of an element, such as the place of a screen that another one replaces. */
+/** Focuses an element itself, such as the place of a new screen: the Tab key then goes to its first control. */
 function focusStart(container: HTMLElement): boolean {
   if (container.hasAttribute("tabindex")) return tryFocus(container);
   container.tabIndex = -1;

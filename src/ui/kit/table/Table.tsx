@@ -307,7 +307,7 @@ export function Table<Data>(props: TableProps<Data>) {
 
 const drawPaginator = (props: PaginatorRendererProps) => <TablePaginator {...props} />;
 
-/** Keeps the Tab key, whose turn comes next, from the boxes and links of rows other than the one that has the focus. */
+/** Call this when the Tab key is pressed: it then skips the boxes and links of all rows but the one that has the focus. */
 function passOverOtherRows(body: HTMLElement | null, focused: Element): void {
   const rows = Array.from(body?.children ?? []) as HTMLElement[];
   const current = rows.find((row) => row.contains(focused)) ?? rows.find(({ tabIndex }) => tabIndex === 0);
