@@ -1,4 +1,6 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 
 /** Prints a line of a command. */
 export function logCLIMessage(text: string, level?: "error"): void {
@@ -6,8 +8,9 @@ export function logCLIMessage(text: string, level?: "error"): void {
   else console.log(text);
 }
 
-/** Prints why a command failed. */
+/** Prints why a command failed, and logs it: commands that run by themselves have no terminal. */
 export function logCLIException(error: unknown): void {
+  Logger.logError(LogCategory.Root, error);
   console.error(getPlainMessage(error));
 }
 

@@ -4,6 +4,7 @@ import { lock } from "proper-lockfile";
 
 /** After this time a lock was left behind by a process that died. */
 export const abandonedAfterMs = 20_000;
+const pauseMs = 50;
 
 export interface FileLockOptions {
   /** How long to wait for another process; a second unless given. */
@@ -19,15 +20,22 @@ export async function withFileLock<T>(
   action: () => Promise<T>,
 ): Promise<T> {
   await mkdir(dirname(path), { recursive: true });
-  const release = await lock(path, {
-    realpath: false,
-    stale: abandonedAfterMs,
-    retries: { retries: patienceMs / 50, factor: 1, minTimeout: 50, maxTimeout: 50 },
-    onCompromised: (error) => onLost("Lost the lock of the cache", error),
-  });
+  const release = await takeLock(path, patienceMs, (error) => onLost("Lost the lock of the cache", error));
   try {
     return await action();
   } finally {
     await release().catch((error: unknown) => onLost("Failed to release the lock of the cache", error));
+  }
+}
+
+/** Waits only for other processes: a full disk, or a folder that nobody may write to, fails at once. */
+async function takeLock(path: string, patienceMs: number, onCompromised: (error: Error) => void) {
+  for (let waitedMs = 0; ; waitedMs += pauseMs) {
+    try {
+      return await lock(path, { realpath: false, stale: abandonedAfterMs, onCompromised });
+    } catch (error) {
+      if (Object(error).code !== "ELOCKED" || waitedMs >= patienceMs) throw error;
+    }
+    await new Promise((resolve) => setTimeout(resolve, pauseMs));
   }
 }

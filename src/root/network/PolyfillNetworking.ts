@@ -71,7 +71,11 @@ export function polyfillNetworkingModules(
     if (!url || !/^https?:$/.test(url.protocol)) return saved.fetch(input, init);
     const method = init?.method ?? (input instanceof Request ? input.method : "GET");
     const dispatcher = await choose(url, method)?.getDispatcher();
-    return saved.fetch(input, dispatcher ? { dispatcher, ...init } : init);
+    try {
+      return await saved.fetch(input, dispatcher ? { dispatcher, ...init } : init);
+    } catch (error) {
+      throw nameReason(error, url.host);
+    }
   };
 
   restore = () => {
@@ -127,6 +131,15 @@ function logAgent(message: string, ...args: unknown[]): void {
   if (!Logger.isEnabled(LogCategory.RootConnectivity, LogLevel.Trace)) return;
   const line = formatProxyAgentLogs(message, ...args);
   if (line) Logger.logTrace(LogCategory.RootConnectivity, line);
+}
+
+/** `fetch` only says that it failed, and hides the reason in the error's cause: people and logs get the message alone. */
+function nameReason(error: unknown, host: string): unknown {
+  if (!(error instanceof TypeError) || !(error.cause instanceof Error)) return error;
+  const { message, code } = error.cause as NodeJS.ErrnoException;
+  // A host with several addresses has a failure for each, and no message of its own.
+  error.message += `: ${host}: ${message || code}`;
+  return error;
 }
 
 /** The arguments of a request: a URL, options, or both, then perhaps a callback. */

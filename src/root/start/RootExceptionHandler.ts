@@ -1,3 +1,5 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { getPlainMessage, logCLIException, logCLIMessage } from "#root/cli/cliOutput.ts";
 import { showCommandDialog } from "#root/cli/showCommandDialog.ts";
 import { isLumaroInE2E } from "#root/files/getLumaroVersion.ts";
@@ -38,6 +40,7 @@ export const RootExceptionHandler = {
   async handle(error: unknown): Promise<void> {
     const message = await RootExceptionHandler.getErrorMessage(error);
     logCLIMessage(message, "error");
+    Logger.logError(LogCategory.Root, message);
     if (process.stdin.isTTY || process.stderr.isTTY || isLumaroInE2E() || !hasDisplay()) return;
     try {
       await RootExceptionHandler.showErrorDialog({

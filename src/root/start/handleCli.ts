@@ -17,6 +17,7 @@ import { DeveloperSupport } from "#root/developer/DeveloperSupport.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { postponeTrial } from "#root/files/installedVersions.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
+import { logVersion } from "#root/logging/logVersion.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
@@ -158,6 +159,8 @@ function startLogging(command: Command): void {
   RootLogger.initialize(command.parent ? "command" : command.opts<StartOptions>().profile, {
     echo: verbosity !== undefined,
   });
+  // A second start of a running profile would only confuse its log.
+  if (command.parent) logVersion();
 }
 
 /** Commands have no browser that knows the proxies. */

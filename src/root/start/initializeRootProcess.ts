@@ -14,6 +14,7 @@ import { hostServices } from "#root/HostServices.ts";
 import { registerRootHandlers } from "#root/ipc/registerRootHandlers.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { logCollection } from "#root/logging/collectLogs.ts";
+import { logVersion } from "#root/logging/logVersion.ts";
 import { polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
 import { injectCsp } from "#root/pages/injectCsp.ts";
 import { UserPreferences } from "#root/preferences/UserPreferences.ts";
@@ -53,6 +54,7 @@ async function initializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
   const sessionApps = await findSessionApps(app, loadLocalApp);
   const shell = await startProfileShell(profileName);
   if (!shell) return false;
+  logVersion();
   shell.instance?.onSecondStart.addListener(handleSecondStart);
   const { session } = shell.app;
   polyfillNetworkingModules("root", {}, { resolveProxyWithRequest: (url) => session.resolveProxy(url) });

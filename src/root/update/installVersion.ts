@@ -98,7 +98,11 @@ async function download(
         }
       },
       createWriteStream(path, { flags: bytes > 0 ? "a" : "w", flush: true }),
-    );
+    ).catch((error: unknown) => {
+      // The only word that a response has for a lost connection.
+      if (!(error instanceof TypeError && error.message === "terminated")) throw error;
+      throw new Error(`The connection to ${address} broke off after ${bytes} of ${size} bytes`, { cause: error });
+    });
   }
   const hash = createHash("sha512");
   await pipeline(createReadStream(path), hash);

@@ -1,7 +1,7 @@
-import { execFileSync, spawn } from "node:child_process";
+import { execFileSync, spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -66,6 +66,7 @@ test.each([
   ["an archive with other bytes", () => writeFileSync(join(feed.folder, latest.file), "other"), /signed checksum/],
   ["a larger one", () => writeFileSync(join(feed.folder, latest.file), "larger"), /larger than it should be/],
   ["one that the disk has no room for", () => feed.offer({ ...latest, size: 1e15 }), /needs .* MB on the disk/],
+  ["an archive whose connection breaks off", breakOff, /broke off after 3 of 5 bytes/],
   ["an archive of another version", () => feed.publish(packageFolder, "1.1.0", renumber), /holds version 1.0.5/],
 ])("it refuses %s, and says why", async (_, spoil, reason) => {
   writeFileSync(join(feed.folder, latest.file), "right");
@@ -100,6 +101,18 @@ test("the command for updates follows proxies", async () => {
   expect(await host.run("update").exited).toBe(noUpdate);
   delete host.variables.http_proxy;
   writeFileSync(config, text);
+});
+
+test("the log says which version ran, and why a command failed", async () => {
+  const config = join(host.folder, "resources", "app-update.yml");
+  const text = readFileSync(config, "utf8");
+  writeFileSync(config, text.replace("http:", "https:"));
+  const failed = 2;
+  expect(await host.run("update").exited).toBe(failed);
+  writeFileSync(config, text);
+  const logs = join(host.home, ".local", "state", "DaxelLumaro", "Logs");
+  const [name] = readdirSync(logs).filter((log) => log.startsWith("command-"));
+  expect(readFileSync(join(logs, name), "utf8")).toMatch(/Lumaro 1\.1\.0 starts.*\n.* error .*SSL/);
 });
 
 test("a version that doesn't start is taken back, but not because of a mistyped option", async () => {
@@ -176,6 +189,18 @@ test("it is removed when it doesn't run, and leaves people's data", async () => 
   expect([existsSync(host.folder), existsSync(join(host.home, ".config", "Corvane"))]).toEqual([false, true]);
 });
 
+test("a removal that isn't allowed fails, and removes nothing", () => {
+  host.install(packageFolder);
+  chmodSync(host.home, 0o755);
+  chmodSync(host.folder, 0o555);
+  // Root may write everywhere.
+  const nobody = process.getuid?.() === 0 ? { uid: 65534 } : {};
+  const { status, stderr } = spawnSync(join(host.folder, "uninstall"), { env: host.env, encoding: "utf8", ...nobody });
+  chmodSync(host.folder, 0o755);
+  expect([status, stderr]).toEqual([1, expect.stringContaining("may not write to")]);
+  expect(existsSync(join(host.home, ".local", "share", "applications", "lumaro.desktop"))).toBe(true);
+});
+
 test("a new major version goes on with people's models and settings, without a second copy of any model", async () => {
   host.install(packageFolder);
   host.run();
@@ -194,6 +219,14 @@ function redirect(start: string): void {
   feed.intercept = ({ url }, response) => {
     if (!url?.startsWith(start)) return false;
     response.writeHead(302, { location: "http://elsewhere.example/" }).end();
+    return true;
+  };
+}
+
+function breakOff(): void {
+  feed.intercept = ({ url }, response) => {
+    if (!url?.endsWith(latest.file)) return false;
+    response.writeHead(200, { "content-length": latest.size }).write("rig", () => response.destroy());
     return true;
   };
 }
