@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { mkdirSync, readlinkSync, rmSync, statfsSync } from "node:fs";
 import { hostname } from "node:os";
@@ -260,7 +260,11 @@ export class ShellApp {
       ...(this.options.switches ?? []),
     ];
     // A group of its own: an interrupt in the terminal reaches the root only, which then ends the browser.
-    return spawn(chromium, all, { stdio, detached: process.platform !== "win32", env: getBrowserEnvironment() });
+    return spawn(chromium, all, {
+      stdio,
+      detached: process.platform !== "win32",
+      env: getBrowserEnvironment(this.options.dataFolder),
+    });
   }
 
   private async openAnother(cdp: Cdp, address: string, exited: Promise<void>): Promise<void> {
@@ -403,9 +407,14 @@ function removeLinks(folder: string): void {
 }
 
 /** In other locales than those of UTF-8, the browser hangs when a folder has letters beyond ASCII in its name. */
-function getBrowserEnvironment({ ...env }: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {
+function getBrowserEnvironment(dataFolder: string, env: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {
+  if (process.platform !== "linux") return env;
   const { LC_ALL, LC_CTYPE, LANG } = env;
-  if (process.platform !== "linux" || /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || "")) return env;
+  const isUtf8 = /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || "");
   // The language stays: only the encoding changes.
-  return { ...env, LC_ALL: "", LANG: LC_ALL || LANG, LC_CTYPE: "C.UTF-8" };
+  const chosen = isUtf8 ? env : { ...env, LC_ALL: "", LANG: LC_ALL || LANG, LC_CTYPE: "C.UTF-8" };
+  // One that isn't installed counts as ASCII, whatever its name says. Asking takes some milliseconds.
+  const isAscii = Buffer.byteLength(dataFolder) === dataFolder.length;
+  if (isAscii || !spawnSync("locale", ["charmap"], { env: chosen }).stderr?.length) return chosen;
+  return { ...chosen, LC_ALL: "C.UTF-8" };
 }

@@ -8,14 +8,15 @@ import { BrowserPage } from "./BrowserPage.ts";
 
 /** The product as people have it: installed from a package, into a home folder of its own. */
 export class PackagedHost {
-  readonly home = mkdtempSync(join(tmpdir(), "lumaro-home-"));
+  readonly home: string;
   /** What its processes have written to the terminal. */
   output = "";
   /** What its environment has besides the usual. */
   readonly variables: NodeJS.ProcessEnv = {};
   private readonly processes = new Set<ChildProcess>();
 
-  constructor() {
+  constructor(homeStart = "lumaro-home-") {
+    this.home = mkdtempSync(join(tmpdir(), homeStart));
     // Tests control the page from outside, without a visible window.
     const switches = "--headless --remote-debugging-port=0 '--screen-info={1920x1080}'";
     const browser = `#!/bin/sh\nunset DISPLAY\nexec "${findChromium()}" "$@" ${switches}\n`;

@@ -51,6 +51,15 @@ test("it opens the sample, with the texts of its panels, and says that there is 
   await openSample();
 });
 
+test("its page works in a home folder with an umlaut, also in a language that isn't installed", async () => {
+  using other = new PackagedHost("lumaro-höme-");
+  other.variables.LANG = "xx_XX.UTF-8";
+  other.install(packageFolder);
+  other.run();
+  const otherPage = await other.findPage();
+  await vi.waitUntil(() => otherPage.evaluate(`document.querySelector("button") !== null`));
+});
+
 test("a host that runs from its sources has a window of its own beside it", async () => {
   const started = spawn(process.execPath, ["scripts/start.js"], { env: host.env });
   const ended = once(started, "close");
