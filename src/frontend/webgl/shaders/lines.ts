@@ -355,7 +355,7 @@ export const edge: DrawSnippet = {
       if (normal.z < 0.0) {
         normal.xy = (1.0 - abs(normal.yx)) * vec2(normal.x < 0.0 ? -1.0 : 1.0, normal.y < 0.0 ? -1.0 : 1.0);
       }
-      return mat3(u_modelView) * turnInstance(normal);
+      return u_normalMatrix * turnInstance(normal);
     }
 
     /*
