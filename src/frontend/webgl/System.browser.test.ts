@@ -957,12 +957,12 @@ describe("System", () => {
     expect(countPixels(1.99)).toBe(0);
   });
 
-  test("draws the edges before a thin plate that is seen at a flat angle without gaps, and none of those behind it", () => {
-    using scene = createScene();
+  test.each([1, 4])("draws edges before a steep thin plate, none behind it, with %d samples", (samples) => {
+    using scene = createScene(samples);
     scene.changeFlags({ visibleEdges: true });
     const turn = Matrix3d.createRotationAroundAxisIndex(2, Angle.createDegrees(65));
     const transform = Transform.createFixedPointAndMatrix(Point3d.create(5, 4, 0), turn);
-    const findBlue = (low: TestBox["low"], high: TestBox["high"]) => {
+    const measureBlue = (low: TestBox["low"], high: TestBox["high"]) => {
       const params = createMeshParams(createBoxMesh([box("0x22", low, high)]), 2048);
       const edges = params?.edges && { ...params.edges, color: ColorDef.blue };
       const mesh = params && scene.system.createMesh({ ...params, edges });
@@ -971,14 +971,15 @@ describe("System", () => {
       branch.add(scene.createBoxes([box("0x21", [-5, 4, -2], [15, 4.02, 10])]));
       branch.add(scene.createBatch(mesh, ["0x22"]));
       scene.show(scene.system.createGraphicBranch(branch, transform));
-      return Array.from({ length: 60 }, (_, i) => {
+      const widths = Array.from({ length: 60 }, (_, i) => {
         const seen = transform.multiplyXYZ(low[0], 4, 1 + 0.1 * i);
         const [column, row] = [Math.floor(10 * seen.x), Math.floor(80 - 10 * seen.z)];
-        return [-1, 0, 1].some((near) => String(scene.getColor(column + near, row)) === String(blue));
-      }).filter(Boolean).length;
+        return [-1, 0, 1].reduce((sum, near) => sum + scene.getColor(column + near, row)[2] / 255, 0);
+      });
+      return [Math.min(...widths), Math.max(...widths)];
     };
-    expect(findBlue([3.03, 3.999, 0.5], [7, 4, 7.5])).toBe(60);
-    expect(findBlue([3.03, 4.02, 0.5], [7, 5, 7.5])).toBe(0);
+    expect(measureBlue([3.03, 3.999, 0.5], [7, 4, 7.5])[0]).toBeGreaterThan(0.7);
+    expect(measureBlue([3.03, 4.02, 0.5], [7, 5, 7.5])[1]).toBe(0);
   });
 
   test("draws edges where they belong, hidden ones only when asked for", () => {

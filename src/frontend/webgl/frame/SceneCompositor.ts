@@ -17,6 +17,7 @@ import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { edgeCoverLines } from "#frontend/webgl/shaders/denseEdges.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
+import { findDepthPlace } from "./findDepthPlace.ts";
 import { SceneBuffers } from "./SceneBuffers.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
 import { ShadowMap, shadowMapSize } from "./ShadowMap.ts";
@@ -66,9 +67,11 @@ export class SceneCompositor implements IDisposable {
   private isSceneBare = false;
   /** Whether the scene's depths lack those of its lines, see `joinLineDepths`. */
   private areLinesApart = false;
+  /** Whether the scene's depths are those of its surfaces already, while these are drawn with several samples a pixel. */
+  private hasSurfaceDepths = false;
   /** Whether the scene's picture lacks its edges, see `mixEdges`. */
   private areEdgesApart = false;
-  /** Where in each pixel the scene's depths are, see `FrameBuffer`. */
+  /** Where in each pixel the scene's depths are, see `findDepthPlace`. */
   private depthPlace: readonly [x: number, y: number] = [0, 0];
   /** Keyed by the part of the view, from the nearest on; "whole" for views drawn in haste. */
   private readonly shadowMaps = new Map<number | "whole", ShadowMap>();
@@ -94,14 +97,15 @@ export class SceneCompositor implements IDisposable {
   drawScene(commands: RenderCommands, base: BaseFrame, samples: number, isHasty: boolean): void {
     const { gl, capabilities } = this.context;
     const { is3d, viewFlags } = base.plan;
-    const frame = { ...this.toFrame(base, ProgramOutput.Color), areEdgesFree: isHasty || samples > 1 };
+    const frame = { ...this.toFrame(base, ProgramOutput.Color), areEdgesFree: isHasty };
     // Where the processor draws, a frame of textured walls takes a fifth longer with sharp ones.
     this.context.imageQuality = !capabilities.isSoftware || samples > 1 ? "sharp" : isHasty ? "rough" : "smooth";
     this.drawer.updateClassifiers(commands, frame);
     const target = samples > 1 ? this.buffers.getMultisampledScene(samples) : this.buffers.scene;
+    this.depthPlace = samples > 1 ? findDepthPlace(this.context, this.programs, samples) : [0, 0];
     target.bind();
-    this.depthPlace = target.depthPlace;
     this.areLinesApart = false;
+    this.hasSurfaceDepths = false;
     this.runStep("Background", () => this.drawBackground(commands, frame, this.toViewFrame(base)));
     this.runStep("Surfaces", () => this.drawSurfaces(commands, frame));
     const clouds = commands.getCommands(RenderPass.PointCloud);
@@ -112,7 +116,7 @@ export class SceneCompositor implements IDisposable {
     this.runStep("Lines", () => this.drawLines(commands, frame, target));
     if (target !== this.buffers.scene) {
       target.blitTo(this.areEdgesApart ? this.buffers.edged : this.buffers.scene, gl.COLOR_BUFFER_BIT);
-      target.blitTo(this.buffers.scene, gl.DEPTH_BUFFER_BIT);
+      if (!this.hasSurfaceDepths) target.blitTo(this.buffers.scene, gl.DEPTH_BUFFER_BIT);
     }
     if (this.areEdgesApart) this.runStep("Dense edges", () => this.mixEdges(commands, frame));
     const steps: [name: string, draw: () => void][] = [];
@@ -282,7 +286,7 @@ export class SceneCompositor implements IDisposable {
     const hidden = commands.getCommands(RenderPass.HiddenEdge);
     const heldHidden = areEdgesHeld(this.context, base) ? hidden : [];
     const isHeld = areLinesHeld(this.context, base) && lines.length + heldEdges.length + heldHidden.length > 0;
-    const frame = isHeld ? this.holdLines({ ...base, surfaceOffset }, target) : base;
+    const frame = isHeld ? this.holdLines({ ...base, surfaceOffset }, target, lines.length > 0) : base;
     // Held lines read the depths of surfaces, which can't be drawn into meanwhile.
     this.areLinesApart = isHeld && target === this.buffers.scene && lines.length > 0;
     if (this.areLinesApart) {
@@ -312,11 +316,14 @@ export class SceneCompositor implements IDisposable {
   }
 
   /** Returns the frame for lines that go by the depths of the surfaces, which are drawn by then. */
-  private holdLines(frame: FrameParams, target: FrameBuffer): FrameParams {
-    if (target === this.buffers.scene) return { ...frame, sceneDepth: this.buffers.sceneDepth };
-    target.blitTo(this.buffers.surfaces, this.context.gl.DEPTH_BUFFER_BIT);
+  private holdLines(frame: FrameParams, target: FrameBuffer, hasFreeLines: boolean): FrameParams {
+    const { scene, surfaces, sceneDepth, secondDepth } = this.buffers;
+    if (target === scene) return { ...frame, sceneDepth };
+    // Edges leave the depths as they are.
+    this.hasSurfaceDepths = !hasFreeLines;
+    target.blitTo(hasFreeLines ? surfaces : scene, this.context.gl.DEPTH_BUFFER_BIT);
     target.bind();
-    return { ...frame, sceneDepth: this.buffers.secondDepth, depthPlace: this.depthPlace };
+    return { ...frame, sceneDepth: hasFreeLines ? secondDepth : sceneDepth, depthPlace: this.depthPlace };
   }
 
   /**

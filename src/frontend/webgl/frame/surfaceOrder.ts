@@ -101,8 +101,7 @@ export function areLinesHeld({ capabilities }: GlContext, { plan }: Pick<FramePa
 
 /**
  * Whether edges are held likewise. Otherwise surfaces give way to them: thin plates show the edges behind them, and edges on
- * steep surfaces have gaps. In haste that is faster. Smooth edges have fewer gaps that way: only one of the samples of each
- * pixel tells how deep the surface is.
+ * steep surfaces have gaps. In haste that is faster.
  */
 export function areEdgesHeld(context: GlContext, frame: Pick<FrameParams, "plan" | "areEdgesFree">): boolean {
   return areLinesHeld(context, frame) && !frame.areEdgesFree;

@@ -33,14 +33,6 @@ export class MultisampleBuffer extends GpuResource<WebGLRenderbuffer> {
   }
 }
 
-/** From the middle of a pixel to its first sample, by how many it has: graphics cards agree about it. */
-const firstSamples: Readonly<Record<number, readonly [x: number, y: number]>> = {
-  2: [0.25, 0.25],
-  4: [-0.125, -0.375],
-  8: [0.0625, -0.1875],
-  16: [0.0625, 0.0625],
-};
-
 export type Attachment = AttachmentTexture | MultisampleBuffer;
 
 /** Draws into textures. It doesn't own them. */
@@ -58,11 +50,6 @@ export class FrameBuffer extends GpuResource<WebGLFramebuffer> {
     this.height = first.height;
     this.colors = colors;
     this.depth = depth;
-  }
-
-  /** From the middle of each pixel to where it has the depth that `blitTo` copies. */
-  get depthPlace(): readonly [x: number, y: number] {
-    return (this.depth instanceof MultisampleBuffer && firstSamples[this.depth.samples]) || [0, 0];
   }
 
   /** Draws into these textures from now on, over their whole size. */

@@ -26,6 +26,8 @@ export class GlContext implements IDisposable {
   readonly capabilities: Capabilities;
   /** The formats of frame buffers that have been drawn into, see `FrameBuffer`. */
   readonly drawableFormats = new Set<string>();
+  /** Where pixels have their depths, by how many samples they have, see `findDepthPlace`. */
+  readonly depthPlaces = new Map<number, readonly [x: number, y: number]>();
   /** How well images on surfaces are drawn. */
   imageQuality: ImageQuality = "sharp";
   readonly onLost = new QoEvent<() => void>();

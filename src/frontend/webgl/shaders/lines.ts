@@ -61,11 +61,12 @@ export function areLinesThin(draw: DrawParams): boolean {
 
 /**
  * Returns how far below a surface lines may lie to be seen, in parts of what its depth changes from one pixel to the next.
- * Surfaces that are simplified may be a little too high for free lines. Bodies have some thickness: what lies on a surface
- * has its edges above it, reinforcement below.
+ * Surfaces that are simplified may be a little too high for free lines. Reinforcement lies closely below a surface.
  */
 function getSlack({ command }: DrawParams): number {
-  return command.primitive.geometry instanceof EdgeGeometry ? 0.03 : 0.15;
+  const { geometry } = command.primitive;
+  if (!(geometry instanceof EdgeGeometry)) return 0.15;
+  return geometry.edges.bodies === "thin" ? 0.03 : 0.13;
 }
 
 /** What lines, edges and points have in common: colour, width and pattern. */
@@ -76,6 +77,8 @@ export const lineSymbology: DrawSnippet = {
     u_lineCodes: ["highp usampler2D", (uniform, frame) => uniform.setTexture(frame.lineCodes)],
     /** From the middle of each pixel to where `u_sceneDepth` has its depth. */
     u_depthPlace: ["vec2", (uniform, { depthPlace = [0, 0] }) => uniform.set2(...depthPlace)],
+    /** Whether pixels have several samples, each with a depth that lines are compared with too. */
+    u_hasSamples: ["bool", (uniform, { depthPlace }) => uniform.setInt(depthPlace ? 1 : 0)],
     /** How far behind their place surfaces are there, see `LinesOfScene`. */
     u_surfaceOffset: ["vec2", (uniform, { surfaceOffset = [0, 0] }) => uniform.set2(...surfaceOffset)],
     u_isHiddenEdge: ["bool", (uniform, { isHiddenEdges }) => uniform.setInt(isHiddenEdges ? 1 : 0)],
@@ -212,12 +215,17 @@ export const lineSymbology: DrawSnippet = {
     /* In device pixels. */
     vec2 toWindow(vec4 position) { return position.xy / position.w * 0.5 * u_viewport; }
 
+    /* Moves a point by device pixels. */
+    vec4 moveInWindow(vec4 position, vec2 offset) {
+      return vec4(position.xy + offset * 2.0 / u_viewport * position.w, position.zw);
+    }
+
     /* Puts a corner beside its line. */
     vec4 placeCorner(vec4 position, vec2 offset) {
       #if HELD
         v_middle = position.xyz;
       #endif
-      return vec4(position.xy + offset * 2.0 / u_viewport * position.w, position.zw);
+      return moveInWindow(position, offset);
     }`,
   fragment: /* glsl */ `
     in vec4 v_color;
@@ -242,9 +250,8 @@ export const lineSymbology: DrawSnippet = {
        * Whether the middle of a line or dot lies below the surface that is drawn at this pixel. Depths change evenly over a
        * plane, so the neighbours tell how deep the surface is there. Otherwise a line that lies on a slanted surface would
        * be hidden by every other pixel.
-       * slack: how far below it may lie to be seen, in parts of what the depth changes from one pixel to the next
        */
-      bool isBelowSurface(vec2 toMiddle, float depth, float slack) {
+      bool isBelowSurface(vec2 toMiddle, float depth) {
         ivec2 pixel = ivec2(gl_FragCoord.xy);
         float here = readDepth(pixel);
         vec2 before = vec2(readDepth(pixel - ivec2(1, 0)), readDepth(pixel - ivec2(0, 1)));
@@ -254,7 +261,7 @@ export const lineSymbology: DrawSnippet = {
         vec2 sides = min(min(abs(here - before), abs(after - here)), 4e-3 * here);
         float steepness = dot(max(abs(slope), sides), vec2(1.0));
         gl_FragDepth = max(depth, here - dot(slope, u_depthPlace) + 0.5 * steepness);
-        depth += slack * (steepness + 7e-4 * here);
+        depth += u_slack * (steepness + 7e-4 * here);
         depth -= u_surfaceOffset.x * max(abs(slope.x), abs(slope.y)) + u_surfaceOffset.y * here;
         vec2 toLine = toMiddle - u_depthPlace;
         if (depth >= here + dot(slope, toLine)) return false;
@@ -281,7 +288,7 @@ const lineFragment = /* glsl */ `
         /* Not gl_FragCoord.z, which may be the depth of another point of the pixel where edges are smoothed. */
         vec3 middle = v_middle * gl_FragCoord.w;
         vec2 toMiddle = (middle.xy + 1.0) * 0.5 * u_viewport - gl_FragCoord.xy;
-        if (isBelowSurface(toMiddle, middle.z, u_slack) != u_isHiddenEdge) discard;
+        if (isHidden(toMiddle, middle.z) != u_isHiddenEdge) discard;
         /* An edge isn't hidden by its own surfaces, wherever in the pixel these have their depths. */
         if (getKind() != ${PixelGeometryType.Linear}u) gl_FragDepth *= 1.0005;
         if (readDepth(ivec2(gl_FragCoord.xy)) > 0.0) color.a *= v_opacity;
@@ -433,7 +440,8 @@ export const edge: DrawSnippet = {
       #if THIN
         startPoint = clipToFront(startPoint, otherPoint);
         gl_Position = toClip(startPoint);
-        gl_Position = placeCorner(gl_Position, getWindowDirection(outward, gl_Position) * 0.5);
+        gl_Position = moveInWindow(gl_Position, getWindowDirection(outward, gl_Position) * 0.5);
+        gl_Position = placeCorner(gl_Position, vec2(0.0));
         setOutputs(startPoint, featureIndex, feature);
       #else
         vec3 endPoint = toEyeSpace(end);
@@ -448,8 +456,9 @@ export const edge: DrawSnippet = {
 
         float side = corner == 2 || corner == 3 || corner == 5 ? 0.5 : -0.5;
         gl_Position = isEnd ? c1 : c0;
-        vec2 across = vec2(-along.y, along.x) * side + getWindowDirection(outward, gl_Position) * 0.5;
-        gl_Position = placeCorner(gl_Position, across * getLineWidth(feature));
+        float lineWidth = getLineWidth(feature);
+        gl_Position = moveInWindow(gl_Position, getWindowDirection(outward, gl_Position) * 0.5 * lineWidth);
+        gl_Position = placeCorner(gl_Position, vec2(-along.y, along.x) * side * lineWidth);
         v_pattern = getLinePattern(feature);
         v_distance = isEnd ? pixels * gl_Position.w : 0.0;
         setOutputs(isEnd ? p1 : p0, featureIndex, feature);
@@ -458,6 +467,69 @@ export const edge: DrawSnippet = {
   fragment: /* glsl */ `
     flat in uint v_kind;
     uint getKind() { return v_kind; }
+
+    #if HELD
+      /* Whether depths that change so from one pixel to the next are those of one plane, or of parallel ones. */
+      bool isSameSlope(float slope, float other, float depth) {
+        return abs(slope - other) < 0.03 * abs(slope) + 1e-6 * depth;
+      }
+
+      /*
+       * Whether surfaces hide an edge. Their depths are known at one place in each pixel, and change evenly over a plane. So
+       * the pixels in a row or column that leads across the edge tell how deep the surfaces on both sides are right at the
+       * edge: the pixel whose place is nearest to it, those before, and two after it on the other side of the edge.
+       */
+      bool isHidden(vec2 toMiddle, float depth) {
+        vec2 middle = gl_FragCoord.xy + toMiddle;
+        vec2 alongX = dFdx(middle);
+        vec2 alongY = dFdy(middle);
+        bool isLevel = alongX.x >= alongY.y;
+        vec2 across = isLevel ? vec2(0.0, 1.0) : vec2(1.0, 0.0);
+        /* How the edge goes on to the next column, or row. */
+        vec3 along = isLevel ? vec3(alongX, dFdx(depth)) : vec3(alongY, dFdy(depth));
+        along /= max(isLevel ? along.x : along.y, 0.25);
+
+        /* Wide edges are hidden pixel by pixel. */
+        vec2 own = gl_FragCoord.xy + u_depthPlace;
+        vec2 place = own + round(clamp(middle - own, -1.0, 1.0));
+        vec3 edge = vec3(middle, depth) + along * dot(place - middle, 1.0 - across);
+        place = mix(place, own + round(clamp(edge.xy - own, -1.0, 1.0)), across);
+        float toEdge = dot(edge.xy - place, across);
+        ivec2 next = ivec2(toEdge < 0.0 ? -across : across);
+        toEdge = abs(toEdge);
+
+        ivec2 pixel = ivec2(floor(place - u_depthPlace));
+        float here = readDepth(pixel);
+        vec2 after = vec2(readDepth(pixel + next), readDepth(pixel + 2 * next));
+        float before = readDepth(pixel - next);
+        float slope = here - before;
+        float slopeAfter = after.x - here;
+        float slopeBeyond = after.y - after.x;
+        /* How much the depth changes over a length in the world that looks a pixel long. */
+        float pixelDepth = u_projection[2][2] + (u_frustum.z > 0.0 ? here : 0.0);
+        pixelDepth *= 2.0 / (u_viewport.y * u_projection[1][1]);
+        /* The edge's own surfaces must not hide it where samples are compared. */
+        float reach = max(0.8, 1.2 * abs(dot(toMiddle, across)));
+        gl_FragDepth = edge.z + reach * max(abs(slope), abs(slopeBeyond)) + 0.5 * pixelDepth;
+
+        float steepness = min(abs(slope), abs(slopeAfter));
+        float seen = edge.z - u_surfaceOffset.x * steepness - u_surfaceOffset.y * here;
+        float nearest = seen + u_slack * (steepness + pixelDepth);
+        if (isSameSlope(slopeAfter, slopeBeyond, here)) return nearest < here + toEdge * slopeAfter;
+        if (nearest >= here + toEdge * slope) return false;
+        /* Samples tell better where the surface ends. */
+        if (!u_hasSamples) {
+          float slopeBefore = before - readDepth(pixel - 2 * next);
+          if (isSameSlope(slope, slopeBefore, here) || isSameSlope(slope, slopeBeyond, here)) return true;
+        }
+
+        /* Where the surface is narrow or ends, the edge may lie between both sides, or on the other one. */
+        float steepest = 30.0 * pixelDepth;
+        if (nearest >= here + toEdge * clamp(slopeAfter, -steepest, steepest)) return false;
+        float slack = u_slack * (min(abs(slopeBeyond), abs(slopeAfter)) + pixelDepth);
+        return abs(seen - after.x + (1.0 - toEdge) * slopeBeyond) > slack;
+      }
+    #endif
     #if !THIN
       in float v_distance;
       float getPatternDistance() { return v_distance * gl_FragCoord.w; }
@@ -579,6 +651,9 @@ export const polyline: DrawSnippet = {
     }`,
   fragment: /* glsl */ `
     uint getKind() { return u_lineKind; }
+    #if HELD
+      bool isHidden(vec2 toMiddle, float depth) { return isBelowSurface(toMiddle, depth); }
+    #endif
     #if !THIN
       /* In device pixels, times w; in units of the world for lines with distances. */
       in float v_distance;
@@ -624,7 +699,7 @@ export const pointString: DrawSnippet = {
     void main() {
       vec4 color = v_color;
       #if HELD
-        if (isBelowSurface(v_size * (vec2(0.5) - gl_PointCoord) * vec2(1.0, -1.0), gl_FragCoord.z, u_slack)) discard;
+        if (isBelowSurface(v_size * (vec2(0.5) - gl_PointCoord) * vec2(1.0, -1.0), gl_FragCoord.z)) discard;
       #endif
       #if CLIP
         color = clipColor(color, v_eyePosition);

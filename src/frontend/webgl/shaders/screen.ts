@@ -17,6 +17,8 @@ export interface ScreenParams {
   readonly emphasis?: HiliteSettings;
   /** From 0 to 1; negative to take on the hilite colour in place of getting brighter. */
   readonly flashIntensity?: number;
+  /** Whether depths change from below upwards, not from left to right. */
+  readonly isUpward?: boolean;
   /** The width of edges, in pixels. */
   readonly lineWidth?: number;
   readonly camera?: Camera;
@@ -106,6 +108,18 @@ export const copyDepth: ScreenSnippet = {
   vertex: cover,
   fragment: /* glsl */ `
     void main() { gl_FragDepth = texelFetch(u_color, ivec2(gl_FragCoord.xy), 0).r; }`,
+};
+
+/** Draws a plane whose depth goes from 0 to 1 across the view. */
+export const depthRamp: ScreenSnippet = {
+  name: "depthRamp",
+  frameUniforms: { u_isUpward: ["bool", (uniform, { isUpward }) => uniform.setInt(isUpward ? 1 : 0)] },
+  vertex: /* glsl */ `
+    void main() {
+      vec2 place = vec2(float((gl_VertexID << 1) & 2), float(gl_VertexID & 2));
+      gl_Position = vec4(place * 2.0 - 1.0, u_isUpward ? place.y : place.x, 1.0);
+    }`,
+  fragment: "void main() {}",
 };
 
 /** Gives each pixel the place where it is as its colour. */
