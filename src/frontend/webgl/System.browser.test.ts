@@ -982,6 +982,26 @@ describe("System", () => {
     expect(measureBlue([3.03, 4.02, 0.5], [7, 5, 7.5])[1]).toBe(0);
   });
 
+  test("shows nothing of the lower edges of a box that stands in the ground, however near they are", () => {
+    using scene = createScene(4);
+    scene.changeFlags({ visibleEdges: true });
+    const tilt = Matrix3d.createRotationAroundAxisIndex(0, Angle.createDegrees(20));
+    const turn = Matrix3d.createRotationAroundAxisIndex(2, Angle.createDegrees(35));
+    const transform = Transform.createFixedPointAndMatrix(Point3d.create(5, 5, 3), tilt.multiplyMatrixMatrix(turn));
+    const drawBox = (bottom: number) => {
+      const params = createMeshParams(createBoxMesh([box("0x22", [2, 3, bottom], [8, 7, 4])]), 2048);
+      const mesh = params && scene.system.createMesh(params);
+      if (!mesh) throw new Error("The box makes no mesh");
+      const branch = new GraphicBranch(true);
+      branch.add(scene.createBoxes([box("0x21", [-2, -2, 0], [12, 12, 2])]));
+      branch.add(scene.createBatch(mesh, ["0x22"]));
+      scene.show(scene.system.createGraphicBranch(branch, transform));
+      return getImage(scene);
+    };
+    const near = drawBox(1.95);
+    expect(drawBox(1).filter((value, i) => value !== near[i])).toHaveLength(0);
+  });
+
   test("draws edges where they belong, hidden ones only when asked for", () => {
     using scene = createScene();
     const boxes = [
