@@ -516,23 +516,16 @@ export const edge: DrawSnippet = {
         float seen = edge.z - u_surfaceOffset.x * steepness - u_surfaceOffset.y * here;
         float nearest = seen + u_slack * (steepness + pixelDepth);
         if (isSameSlope(slopeAfter, slopeBeyond, here)) return nearest < here + toEdge * slopeAfter;
+        bool isPlane = isSameSlope(slope, before - readDepth(pixel - 2 * next), here);
         /* Where a wall stands on the ground, each hides what lies behind it. */
         if (here + slope <= after.x && after.x - slopeBeyond <= here) {
-          if (nearest < after.x - (1.0 - toEdge) * slopeBeyond) {
-            float slopeFarther = readDepth(pixel + 3 * next) - after.y;
-            if (isSameSlope(slopeBeyond, slopeFarther, here)) return true;
-          }
-          if (nearest < here + toEdge * slope) {
-            float slopeBefore = before - readDepth(pixel - 2 * next);
-            if (isSameSlope(slope, slopeBefore, here)) return true;
-          }
+          bool isPlaneBeyond = isSameSlope(slopeBeyond, readDepth(pixel + 3 * next) - after.y, here);
+          if (isPlaneBeyond && nearest < after.x - (1.0 - toEdge) * slopeBeyond) return true;
+          if (isPlane && nearest < here + toEdge * slope) return true;
         }
         if (nearest >= here + toEdge * slope) return false;
         /* Samples tell better where the surface ends. */
-        if (!u_hasSamples) {
-          float slopeBefore = before - readDepth(pixel - 2 * next);
-          if (isSameSlope(slope, slopeBefore, here) || isSameSlope(slope, slopeBeyond, here)) return true;
-        }
+        if (!u_hasSamples && (isPlane || isSameSlope(slope, slopeBeyond, here))) return true;
 
         /* Where the surface is narrow or ends, the edge may lie between both sides, or on the other one. */
         float steepest = 30.0 * pixelDepth;
