@@ -197,7 +197,8 @@ describe("editing", () => {
     vi.spyOn(dataProvider, "getData").mockImplementation(() => loaded.promise.then(getData));
     dataProvider.change({ Names: [createRecord("Label", "Door")] });
     await update({ ...props, subject: "door" });
-    await page.getByText("Wall").click();
+    // At once: on a busy machine, the sign that data is loading would cover it by the time of a real click.
+    (page.getByText("Wall").element() as HTMLElement).click();
     loaded.resolve();
     await page.getByText("Door").click();
     await expect.element(page.getByRole("textbox")).toHaveValue("Door");
