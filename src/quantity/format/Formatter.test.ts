@@ -213,7 +213,11 @@ test("a spec needs to know the unit of its values", async () => {
 
 describe("with the log", () => {
   const warnings: string[] = [];
-  const listen = () => Logger.initialize(undefined, (category, message) => warnings.push(`${category}: ${message}`));
+  const listen = () =>
+    Logger.initialize(undefined, (category, message) => {
+      // Requests of other tests may still fail meanwhile.
+      if (category.startsWith("core-quantity.")) warnings.push(`${category}: ${message}`);
+    });
   afterEach(() => {
     Logger.initialize();
     warnings.length = 0;
