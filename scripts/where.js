@@ -5,7 +5,7 @@ import { readFileSync } from "node:fs";
 import { posix } from "node:path";
 
 /** How many places are listed. */
-const most = 12;
+const most = 20;
 /** What a word counts that is only in a file's names and comments, not in a guide or in the file's summary. */
 const codeWeight = 0.5;
 /** What a word counts that only means about the same. */
@@ -185,6 +185,6 @@ function toWords(text) {
  * @param {string} word
  */
 function toStem(word) {
-  const stem = word.replace(/(?<=^\w{3,}?)(ings?|ations?|ed|en|ers?|e?s|i?e|l?y|i)+$/, "");
+  const stem = word.replace(/(?<=^\w{3,}?)(at(e[ds]?|ing|ors?)|ings?|ations?|ed|en|ers?|e?s|i?e|l?y|i)+$/, "");
   return stem.replace(/([^aeiou])\1$/, "$1");
 }
