@@ -1,7 +1,7 @@
 import { existsSync, rmSync } from "node:fs";
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
-import type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
+import { defaultProjectExtents, type RootSubjectProps, type VarnixProps } from "#common/element/VarnixProps.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -39,7 +39,7 @@ export function createModelFile(path: string, props: CreateModelFileProps): void
     connection.execute(coreTables);
     importSchemas(connection, modelSchemas);
     writeRoot(connection, props.rootSubject);
-    writeModelProps(connection, { projectExtents: defaultExtents, globalOrigin: [0, 0, 0], ...props });
+    writeModelProps(connection, { projectExtents: defaultProjectExtents, globalOrigin: [0, 0, 0], ...props });
     const ids = new FileIds(connection);
     ids.varnixId = props.varnixId ?? Guid.createValue();
     ids.daxelId = props.daxelId ?? Guid.empty;
@@ -53,9 +53,6 @@ export function createModelFile(path: string, props: CreateModelFileProps): void
     throw error;
   }
 }
-
-/** The extents of a new model in metres: room for a building. */
-const defaultExtents = { low: [-50, -50, -50], high: [50, 50, 50] };
 
 function writeCodeSpecs(connection: SqliteConnection, classId: number): void {
   for (const name of Object.values(FundoCodeSpec))

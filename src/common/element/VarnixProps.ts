@@ -8,6 +8,9 @@ export interface RootSubjectProps {
   readonly description?: string;
 }
 
+/** The extents of a new model in metres, until somebody sets its own: room for a building. */
+export const defaultProjectExtents: Range3dProps = { low: [-50, -50, -50], high: [50, 50, 50] };
+
 /** What holds for a model as a whole. */
 export interface VarnixProps {
   readonly name?: string;

@@ -2,6 +2,7 @@ import type { Environment } from "#common/display/Environment.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { leaveOutStrays } from "#frontend/view/leaveOutStrays.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -44,7 +45,7 @@ export class ViewCreator3d {
       range.extendRange(Range3d.fromJSON(extents));
     view.turnCameraOff();
     view.setRotation(StandardView.getStandardRotation(options.standardViewId ?? StandardViewId.Iso));
-    view.lookAtVolume(range.isNull ? this.varnix.projectExtents : range, options.vpAspect);
+    view.lookAtVolume(range.isNull ? this.varnix.projectExtents : leaveOutStrays(range, this.varnix), options.vpAspect);
     if (options.cameraOn) view.turnCameraOn();
     return view;
   }

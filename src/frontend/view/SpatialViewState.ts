@@ -18,6 +18,7 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { DisplayStyle3dState } from "./DisplayStyleState.ts";
+import { leaveOutStrays } from "./leaveOutStrays.ts";
 import { mapServices } from "./mapServices.ts";
 import { CategorySelectorState, ModelSelectorState } from "./selectors.ts";
 import type { AttachedViewport } from "./ViewState.ts";
@@ -220,6 +221,10 @@ export class SpatialViewState extends ViewState3d {
     // Models may reach beyond the extents of the project.
     for (const reference of this.getTileTreeRefs()) reference.unionFitRange(extents);
     return extents;
+  }
+
+  protected override computeModelFitRange(): Range3d {
+    return leaveOutStrays(super.computeModelFitRange(), this.varnix);
   }
 
   // Viewports

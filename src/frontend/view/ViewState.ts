@@ -419,9 +419,15 @@ export abstract class ViewState extends ElementState {
 
   /** The box around everything that is shown and loaded; around all that there may be while nothing is. */
   computeFitRange(): Range3d {
-    const range = Range3d.createNull();
-    for (const reference of this.getTileTreeRefs()) reference.unionFitRange(range);
+    const range = this.computeModelFitRange();
+    for (const { treeRef } of this.getContextRealityModelRefs()) treeRef.unionFitRange(range);
     return range.isNull ? this.getViewedExtents() : range;
+  }
+
+  protected computeModelFitRange(): Range3d {
+    const range = Range3d.createNull();
+    for (const reference of this.getModelTreeRefs()) reference.unionFitRange(range);
+    return range;
   }
 
   /** The box around everything that is drawn, also what no one would fit a view to. */
