@@ -20,6 +20,8 @@ export function getConversion(fromUnitName: string, toUnitName: string): UnitCon
   const to = findComparable(toUnitName);
   if (from === undefined || to === undefined || from.unit.phenomenon !== to.unit.phenomenon)
     return { factor: 1, offset: 0, error: true };
+  // The reciprocals of two units convert the other way round: 4 per truck of 4 axles are 1 per axle.
+  if (from.isInverted && to.isInverted) return composeConversion(to.unit, from.unit);
   const conversion = composeConversion(from.unit, to.unit);
   if (from.isInverted === to.isInverted) return conversion;
   const { InvertPreConversion, InvertPostConversion } = UnitConversionInvert;

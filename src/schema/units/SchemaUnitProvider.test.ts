@@ -26,6 +26,7 @@ const items = {
     invertsUnit: "Roads.TRUCK",
     unitSystem: "Units.SI",
   },
+  PER_AXLE: { schemaItemType: "InvertedUnit", invertsUnit: "Roads.AXLE", unitSystem: "Units.SI" },
   /** Counts half degrees from 5 °C. */
   FROST: { ...unit("Units.TEMPERATURE", "u:CELSIUS", 0.5), offset: 10 },
   GUESS: { ...unit("Units.LENGTH", "GUESS"), label: "guesses" },
@@ -50,6 +51,7 @@ test.each([
   [1, "Roads.TRUCK", 4, "Roads.AXLE"],
   [8, "Roads.AXLE", 0.5, "Roads.PER_TRUCK"],
   [0.5, "Roads.PER_TRUCK", 8, "Roads.AXLE"],
+  [4, "Roads.PER_TRUCK", 1, "Roads.PER_AXLE"],
 ])("%d %s are %d %s", async (value, from, expected, to) => {
   expect(await convert(new SchemaUnitProvider(locater), value, from, to)).toBeCloseTo(expected, 12);
 });

@@ -119,6 +119,8 @@ export class SchemaUnitProvider implements UnitsProvider {
       throw new CorvaneError(CorvaneStatus.ERROR, "Both provided units must be valid.", { fromUnit, toUnit });
     const from = await this.checkUnitPropsForConversion(fromUnit, this.context);
     const to = await this.checkUnitPropsForConversion(toUnit, this.context);
+    // The reciprocals of two units convert the other way round.
+    if (from.isInverted && to.isInverted) return this.unitConverter.calculateConversion(to.unitName, from.unitName);
     const conversion = await this.unitConverter.calculateConversion(from.unitName, to.unitName);
     if (from.isInverted === to.isInverted) return conversion;
     const { InvertPreConversion, InvertPostConversion } = UnitConversionInvert;
