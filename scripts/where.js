@@ -111,9 +111,10 @@ function findPlaces(request) {
   /** @type {Set<string>} */
   const named = new Set();
   return found
-    .filter(({ paths }) => {
+    .filter(({ paths, shown }) => {
       const isNew = paths.some((path) => !named.has(path));
-      for (const path of paths) named.add(path);
+      // A guide may say more of a file than its own comment does.
+      if (shown === undefined) for (const path of paths) named.add(path);
       return isNew;
     })
     .slice(0, most)
