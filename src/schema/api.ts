@@ -62,7 +62,7 @@ export { SchemaItem, type SchemaItemFilter } from "#schema/model/SchemaItem.ts";
 export { PropertyKind } from "#schema/PropertyKind.ts";
 export { JsonParser } from "#schema/reading/JsonParser.ts";
 export { readSchemaXml } from "#schema/reading/readSchemaXml.ts";
-export type { ISchemaPartVisitor } from "#schema/reading/SchemaPartVisitorDelegate.ts";
+export { type ISchemaPartVisitor, SchemaPartVisitorDelegate } from "#schema/reading/SchemaPartVisitorDelegate.ts";
 export { SchemaReadHelper } from "#schema/reading/SchemaReadHelper.ts";
 export { XmlParser } from "#schema/reading/XmlParser.ts";
 export { Schema } from "#schema/Schema.ts";

@@ -104,5 +104,12 @@ export const ToolbarItemUtilities = {
 
   isActionButton: isToolbarActionItem,
   isGroupButton: isToolbarGroupItem,
-  isCustomDefinition: isToolbarCustomItem,
+  isCustomDefinition,
 };
+
+/** Also tells custom items in the older form, which `fromAbstractToolbarItem` converts. */
+function isCustomDefinition(item: ToolbarItem): item is ToolbarCustomItem;
+function isCustomDefinition(item: { readonly isCustom?: boolean }): boolean;
+function isCustomDefinition(item: ToolbarItem | { readonly isCustom?: boolean }): boolean {
+  return "isCustom" in item ? item.isCustom === true : "panelContent" in item;
+}

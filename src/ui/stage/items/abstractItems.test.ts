@@ -12,7 +12,7 @@ import {
   toAbstractStagePanelLocation,
   toAbstractToolbarItem,
 } from "./abstractItems.ts";
-import { isToolbarGroupItem, type ToolbarGroupItem } from "./ToolbarItem.ts";
+import { isToolbarGroupItem, type ToolbarGroupItem, ToolbarItemUtilities } from "./ToolbarItem.ts";
 
 const lamp = createElement("svg");
 const execute = () => {};
@@ -52,6 +52,7 @@ test("a panel in the older form brings its content", () => {
   };
   const item = fromAbstractToolbarItem(older);
   expect(item).toMatchObject({ panelContent: "Due on Monday" });
+  expect(ToolbarItemUtilities.isCustomDefinition(older)).toBe(true);
   expect(toAbstractToolbarItem({ ...item })).toMatchObject({ isCustom: true, panelContentNode: "Due on Monday" });
 });
 
