@@ -5,7 +5,7 @@ import {
   RealityModelDisplaySettings,
 } from "#common/display/RealityModelDisplaySettings.ts";
 import { SpatialClassifier, SpatialClassifierInsideDisplay } from "#common/display/SpatialClassifiers.ts";
-import { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
+import { ThematicDisplay, ThematicDisplayMode } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { BatchType } from "#common/render/BatchType.ts";
 import { Feature } from "#common/render/Feature.ts";
@@ -69,6 +69,13 @@ test("draws measured points as large as their space, darker where others lie bef
     expect([left, right]).toEqual([green, green]);
     expect(edge[1]).toBeLessThan(200);
   }
+  scene.changePlan({ viewFlags: scene.plan.viewFlags.with("thematicDisplay", true) });
+  const showTheme = (displayMode: ThematicDisplayMode) => {
+    scene.changePlan({ thematic: ThematicDisplay.fromJSON({ displayMode, axis: [0, 0, 1], range: [0, 4] }) });
+    return show()[0];
+  };
+  expect(showTheme(ThematicDisplayMode.Height), "coloured by height").not.toEqual(green);
+  expect(showTheme(ThematicDisplayMode.Slope), "points have no slope").toEqual(green);
   batch.dispose();
   expect(scene.disposeAndCount()).toBe(0);
 });

@@ -70,6 +70,14 @@ export class ThematicColors implements IDisposable {
     this.sensors.invalidate();
   }
 
+  /** Whether measured points are coloured as well: by their height or by sensors. */
+  get appliesToPoints(): boolean {
+    const { displayMode } = this.display;
+    return (
+      displayMode === ThematicDisplayMode.Height || displayMode === ThematicDisplayMode.InverseDistanceWeightedSensors
+    );
+  }
+
   dispose(): void {
     this.gradient.dispose();
     this.sensors.dispose();

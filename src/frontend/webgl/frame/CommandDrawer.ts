@@ -199,8 +199,9 @@ export class CommandDrawer implements IDisposable {
 
   /** Whether a theme may make parts of an opaque surface translucent. */
   hasTranslucentTheme(command: DrawCommand, frame: FrameParams): boolean {
-    // Pictures on terrain stay as opaque as they are.
-    if (!command.branch.viewFlags.transparency || command.primitive.layers) return false;
+    const { layers, geometry } = command.primitive;
+    // Pictures on terrain and measured points stay as opaque as they are.
+    if (!command.branch.viewFlags.transparency || layers || geometry.technique !== "surface") return false;
     return getThematicColors(command, frame, getAnimation(command, frame))?.isTranslucent === true;
   }
 
@@ -291,9 +292,12 @@ function getThematicColors(
   frame: FrameParams,
   animation: MeshAnimation | undefined,
 ) {
-  if (primitive.geometry.technique !== "surface") return undefined;
+  const { technique } = primitive.geometry;
+  if (technique !== "surface" && technique !== "point-cloud") return undefined;
   if (animation?.scalar && frame.analysisColors) return frame.analysisColors;
-  return branch.viewFlags.thematicDisplay ? frame.thematic : undefined;
+  const thematic = branch.viewFlags.thematicDisplay ? frame.thematic : undefined;
+  // Measured points have no slope, and no side that lies in the sun.
+  return technique === "surface" || thematic?.appliesToPoints ? thematic : undefined;
 }
 
 /** Returns whether the fronts of the triangles are all that is seen, unless a clip cuts them: those of closed bodies, also of glass. */
