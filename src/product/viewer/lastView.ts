@@ -1,7 +1,8 @@
 import type { DisplayStyleSettingsProps } from "#common/display/DisplayStyleSettingsProps.ts";
+import type { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 import type { ViewDefinitionProps } from "#common/element/ViewStateProps.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
-import { Id64 } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
@@ -18,13 +19,25 @@ const savingInterval = 1000;
 /** What changes of a saved view when people move in it: in space, and in drawings. */
 const placeNames = ["cameraOn", "origin", "extents", "angles", "camera", "delta", "angle"] as const;
 
-/** The maps that views had before those that people had chosen were put in their place, as JSON. */
-const ownMaps = new WeakMap<ViewState, string>();
+interface ChosenMap {
+  readonly props: DisplayStyleSettingsProps;
+  /** Has also what isn't saved, such as passwords. */
+  readonly imagery?: MapImagerySettings;
+}
 
-/** Notes the saved view that people are in, where they look from, and the map that they have chosen. Returns what ends that. */
+/** The maps that views had before people chose others, as JSON. */
+const ownMaps = new WeakMap<ViewState, string>();
+/** The maps that people have chosen around saved views, by the ids of the views. */
+const chosenMaps = new WeakMap<VarnixConnection, Map<Id64String, ChosenMap>>();
+
+/**
+ * Notes the saved view that people are in, where they look from, and the maps that they have chosen. Each saved view keeps its
+ * own. Returns what ends that.
+ */
 export function followLastView(viewport: ScreenViewport): () => void {
-  const { varnixId } = viewport.varnix;
-  let ownMap = "";
+  const { varnix } = viewport;
+  const { varnixId } = varnix;
+  const maps = getChosenMaps(varnix);
   let timer: ReturnType<typeof setTimeout> | undefined;
   let last: ViewState | undefined;
   const save = () => {
@@ -34,28 +47,33 @@ export function followLastView(viewport: ScreenViewport): () => void {
     if (!varnixId || !last || !(isSaved || last.isSpatialView())) return;
     const props: Readonly<Partial<Record<string, unknown>>> = { ...last.toJSON() };
     const place = Object.fromEntries(placeNames.map((name) => [name, props[name]]));
-    const map = readMap(last);
-    // Otherwise, it may be another one by the next time.
-    const chosen = JSON.stringify(map) !== ownMap && { map };
+    noteMap(last);
+    const savedMaps = Object.fromEntries([...maps].map(([id, map]) => [id, map.props]));
     const [namespace, setting] = isSaved
-      ? [settingNamespace, { id: last.id, place, ...chosen }]
-      : [placeNamespace, { ...place, ...chosen }];
+      ? [settingNamespace, { id: last.id, place, maps: savedMaps }]
+      : [placeNamespace, { ...place, map: readChosenMap(last)?.props }];
     getUiStateStorage().saveSetting(namespace, varnixId, setting).catch(UnexpectedErrors.handle);
   };
   const finish = () => timer !== undefined && save();
-  const noteOwnMap = () => {
-    ownMap = ownMaps.get(viewport.view) ?? JSON.stringify(readMap(viewport.view));
+  const noteMap = (view: ViewState) => {
+    const map = readChosenMap(view);
+    if (map && Id64.isValid(view.id)) maps.set(view.id, map);
+    else maps.delete(view.id);
+  };
+  const restoreMap = () => {
+    const { view } = viewport;
+    // Screens come back to a view with the map that it has by then.
+    if (!ownMaps.has(view)) applyMap(view, maps.get(view.id));
   };
   const noteView = (_: Viewport, previous: ViewState) => {
-    // Screens come back to it, with the map that it has by then.
-    ownMaps.set(previous, ownMap);
-    noteOwnMap();
+    noteMap(previous);
+    restoreMap();
   };
   const noteChange = () => {
     last = viewport.view;
     timer ??= setTimeout(save, savingInterval);
   };
-  noteOwnMap();
+  restoreMap();
   const removals = [
     viewport.onChangeView.addListener(noteView),
     viewport.onViewChanged.addListener(noteChange),
@@ -74,12 +92,15 @@ export async function loadLastView(varnix: VarnixConnection): Promise<ViewState 
   if (!varnix.varnixId) return undefined;
   const { setting } = await getUiStateStorage().getSetting(settingNamespace, varnix.varnixId);
   if (!isRecord(setting) || !isRecord(setting.place)) return undefined;
+  const maps = getChosenMaps(varnix);
+  for (const [id, props] of Object.entries(isRecord(setting.maps) ? setting.maps : {}))
+    if (isRecord(props) && !maps.has(id)) maps.set(id, { props });
   const saved = (await varnix.views.getViewList()).find(({ id }) => id === setting.id);
   if (!saved) return undefined;
   const props = await varnix.views.getViewStateProps(saved.id);
   const viewDefinitionProps: ViewDefinitionProps = { ...props.viewDefinitionProps, ...setting.place };
   const view = await varnix.views.convertViewStatePropsToViewState({ ...props, viewDefinitionProps });
-  applyMap(view, setting.map);
+  applyMap(view, maps.get(saved.id));
   await view.load();
   return view;
 }
@@ -95,9 +116,15 @@ export async function returnToLastPlace(view: SpatialViewState): Promise<Spatial
   const viewDefinitionProps: ViewDefinitionProps = { ...props.viewDefinitionProps, ...place };
   const moved = SpatialViewState.createFromProps({ ...props, viewDefinitionProps }, varnix);
   const found = moved.calculateFrustum() ? moved : view;
-  applyMap(found, map);
+  applyMap(found, isRecord(map) ? { props: map } : undefined);
   await found.load();
   return found;
+}
+
+function getChosenMaps(varnix: VarnixConnection): Map<Id64String, ChosenMap> {
+  const maps = chosenMaps.get(varnix) ?? new Map<Id64String, ChosenMap>();
+  chosenMaps.set(varnix, maps);
+  return maps;
 }
 
 /** What people choose of the map around a model. */
@@ -106,13 +133,22 @@ function readMap({ displayStyle }: ViewState): DisplayStyleSettingsProps {
   return { viewflags: { backgroundMap: viewflags?.backgroundMap === true }, backgroundMap, mapImagery };
 }
 
-/** Puts the same map around a view as around another one. */
-export function copyMap(from: ViewState, to: ViewState): void {
-  to.displayStyle.settings.applyOverrides(readMap(from));
+/** Returns the map around a view with which it didn't come. */
+function readChosenMap(view: ViewState): ChosenMap | undefined {
+  const props = readMap(view);
+  if (JSON.stringify(props) === ownMaps.get(view)) return undefined;
+  return { props, imagery: view.displayStyle.settings.mapImagery };
 }
 
-function applyMap(view: ViewState, map: unknown): void {
-  if (!isRecord(map)) return;
+/** Puts the same map around a view as around another one. */
+export function copyMap(from: ViewState, to: ViewState): void {
+  applyMap(to, { props: readMap(from), imagery: from.displayStyle.settings.mapImagery });
+}
+
+function applyMap(view: ViewState, map: ChosenMap | undefined): void {
   ownMaps.set(view, JSON.stringify(readMap(view)));
-  view.displayStyle.settings.applyOverrides(map);
+  if (!map) return;
+  const { settings } = view.displayStyle;
+  settings.applyOverrides(map.props);
+  if (map.imagery) settings.mapImagery = map.imagery;
 }
