@@ -84,6 +84,7 @@ function ProvidedTimeline({ dataProvider }: { readonly dataProvider: BaseTimelin
       initialDuration={dataProvider.animationFraction * duration}
       startDate={start}
       endDate={end}
+      timeZoneOffset={60 * dataProvider.timeZoneOffset}
       markDate={{}}
       repeat={loop}
       onChange={(fraction) => dataProvider.onAnimationFractionChanged(fraction)}

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
 import { ScriptBuilder } from "#common/schedule/scheduleBuilders.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
@@ -93,12 +95,15 @@ test("timelines come with what the view has to play, unless they are switched of
   await vi.waitFor(() => expect(sun.elements()).toHaveLength(0));
 });
 
-test("a schedule can be moved through in a narrow view, too", async () => {
-  const { viewport } = boxes;
+test("a schedule has the dates of its place, and can be moved through in a narrow view, too", async () => {
+  const { viewport, model } = boxes;
+  const sydney = Cartographic.fromDegrees({ longitude: 151, latitude: -34 });
+  model.ecefLocation = EcefLocation.createFromCartographicOrigin(sydney);
   const { displayStyle } = viewport.view;
   const builder = new ScriptBuilder();
   const timeline = builder.addModelTimeline("0x1c");
-  for (const time of [0, 1e6]) timeline.addVisibility(time, 100);
+  const start = Date.UTC(2026, 11, 31, 20) / 1000;
+  for (const time of [start, start + 1e6]) timeline.addVisibility(time, 100);
   displayStyle.scheduleScript = RenderScheduleScript.fromJSON(builder.finish());
   displayStyle.viewFlags = displayStyle.viewFlags.with("shadows", true);
   const screen = await render(
@@ -106,6 +111,7 @@ test("a schedule can be moved through in a narrow view, too", async () => {
       <ViewOverlayHost viewport={viewport} />
     </ThemeProvider>,
   );
+  await expect.element(screen.getByText("1/1/2027")).toBeVisible();
   const rail = () => screen.getByRole("slider", { name: "Position" }).element().parentElement?.getBoundingClientRect();
   await vi.waitFor(() => expect(rail()?.width).toBeGreaterThan(100));
   const sun = screen.getByRole("button", { name: "Sun and shadows" }).element().getBoundingClientRect();

@@ -12,6 +12,8 @@ export abstract class BaseTimelineDataProvider {
   supportsTimelineAnimation = false;
   /** Where the animation is, from 0 to 1. */
   animationFraction = 0;
+  /** How far the clocks by which people read the dates are east of UTC, in hours. */
+  readonly timeZoneOffset: number = 0;
   protected readonly viewport: ScreenViewport | undefined;
   private settings: PlaybackSettings = {};
 

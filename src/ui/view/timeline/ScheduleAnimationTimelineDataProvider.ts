@@ -1,17 +1,22 @@
+import { getSunPlace } from "#common/display/DisplayStyle3dSettings.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { BaseTimelineDataProvider } from "./BaseTimelineDataProvider.ts";
+import { estimateTimeZone } from "./SolarTimelineDataProvider.ts";
 
 /** How long the schedule plays at first, in milliseconds. */
 const defaultDuration = 20_000;
 
 /** Plays what a view's schedule does to its models, such as what is built when. */
 export class ScheduleAnimationTimelineDataProvider extends BaseTimelineDataProvider {
+  /** That of the sun's clock: a day of the schedule is one where the project lies. */
+  override readonly timeZoneOffset: number;
   private readonly view: ViewState;
 
   constructor(view: ViewState, viewport?: ScreenViewport) {
     super(viewport);
     this.view = view;
+    this.timeZoneOffset = view.varnix.isGeoLocated ? estimateTimeZone(getSunPlace(view.varnix)) : 0;
     this.supportsTimelineAnimation = view.scheduleScript !== undefined;
   }
 

@@ -25,9 +25,17 @@ export interface SolarDataProvider {
 const hour = 3_600_000;
 const day = 24 * hour;
 
+/**
+ * Returns how far clocks at a place are east of UTC, in hours. Nobody says which time zone is used there: this is the one by
+ * which the sun is highest about noon, without summer time.
+ */
+export function estimateTimeZone({ longitudeDegrees }: Cartographic): number {
+  return Math.round(longitudeDegrees / 15);
+}
+
 /** Puts the sun of a view where it stands at a time, and says in which time zone its clock goes. */
 export class SolarTimelineDataProvider extends BaseTimelineDataProvider implements SolarDataProvider {
-  readonly timeZoneOffset: number;
+  override readonly timeZoneOffset: number;
   timeOfDay: Date;
   private readonly settings3d: DisplayStyle3dSettings | undefined;
   private readonly view: ViewState;
@@ -38,8 +46,7 @@ export class SolarTimelineDataProvider extends BaseTimelineDataProvider implemen
     this.view = view;
     this.settings3d = view instanceof ViewState3d ? view.getDisplayStyle3d().settings : undefined;
     this.place = getSunPlace(view.varnix);
-    // Nobody says which time zone is used there: that by which the sun is highest about noon, without summer time.
-    this.timeZoneOffset = Math.round(this.place.longitudeDegrees / 15);
+    this.timeZoneOffset = estimateTimeZone(this.place);
     this.timeOfDay = new Date(this.settings3d?.sunTime ?? Date.now());
     this.supportsTimelineAnimation = this.settings3d !== undefined;
   }
