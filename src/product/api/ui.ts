@@ -899,6 +899,12 @@ export {
   type ColorSwatchProps,
 } from "#ui/kit/input/ColorPicker.tsx";
 export { ColorPickerPopover, type ColorPickerPopoverProps } from "#ui/kit/input/ColorPickerPopover.tsx";
+export {
+  ColorValue,
+  type HslColorProps,
+  type HsvColorProps,
+  type RgbColorProps,
+} from "#ui/kit/input/ColorValue.ts";
 export { ComboBox, type ComboBoxProps } from "#ui/kit/input/ComboBox.tsx";
 export { DatePicker, type DatePickerProps, getDayClass } from "#ui/kit/input/DatePicker.tsx";
 export {

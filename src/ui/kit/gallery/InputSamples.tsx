@@ -1,8 +1,8 @@
-import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { SvgSearch } from "#ui/kit/icons/icons.tsx";
 import { AutoSuggest } from "#ui/kit/input/AutoSuggest.tsx";
 import { Checkbox, Radio, RadioTile, RadioTileGroup, ToggleSwitch } from "#ui/kit/input/Checkbox.tsx";
 import { ColorPalette, ColorPicker } from "#ui/kit/input/ColorPicker.tsx";
+import { ColorValue } from "#ui/kit/input/ColorValue.ts";
 import { ComboBox } from "#ui/kit/input/ComboBox.tsx";
 import { DatePicker } from "#ui/kit/input/DatePicker.tsx";
 import { FieldCollection } from "#ui/kit/input/FieldCollection.tsx";
@@ -16,7 +16,7 @@ import { Slider } from "#ui/kit/input/Slider.tsx";
 import { Sample } from "./Sample.tsx";
 
 const storeys = ["Cellar", "Ground floor", "First floor", "Roof"].map((label) => ({ value: label, label }));
-const colors = [ColorDef.red, ColorDef.green, ColorDef.blue, ColorDef.black, ColorDef.white];
+const colors = ["red", "green", "blue", "black", "white"].map(ColorValue.create);
 const noon = new Date(2027, 1, 12, 12, 30);
 
 /** What people type, choose and switch. */
@@ -64,7 +64,7 @@ export function InputSamples() {
         <Slider aria-label="Storeys" values={[2, 7]} max={10} tickLabels={["0", "5", "10"]} />
       </Sample>
       <Sample title="Colour">
-        <ColorPicker selectedColor={ColorDef.fromString("#27649c")} showAlpha>
+        <ColorPicker selectedColor={ColorValue.create("#27649c")} showAlpha>
           <ColorPalette colors={colors} />
         </ColorPicker>
       </Sample>

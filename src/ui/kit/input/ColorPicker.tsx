@@ -8,35 +8,29 @@ import {
   useRef,
   useState,
 } from "react";
-import { ColorDef, HSVColor } from "#common/symbology/ColorDef.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import type { KitTextKey } from "#ui/kit/foundation/UiCore.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
+import { ColorValue, type HsvColorProps, measureColor } from "./ColorValue.ts";
 import { TextInput } from "./Input.tsx";
 import "./ColorPicker.css";
 
-interface Hsva {
-  /** In degrees. It stays when the colour turns grey. */
-  readonly h: number;
-  /** In percent. */
-  readonly s: number;
-  readonly v: number;
-  /** From 0 to 1. */
-  readonly a: number;
-}
+/** The hue stays when the colour turns grey. */
+type Hsva = Required<HsvColorProps>;
 
 interface PickerState {
-  readonly activeColor: ColorDef;
-  readonly choose: (color: ColorDef) => void;
+  readonly activeColor: ColorValue;
+  readonly choose: (color: ColorValue) => void;
 }
 const ColorPickerContext = createContext<PickerState | undefined>(undefined);
+const black = ColorValue.create();
 
 export interface ColorPickerProps {
-  readonly selectedColor?: ColorDef;
+  readonly selectedColor?: ColorValue;
   /** Called with each change, also while the dot is moved. */
-  readonly onChange?: (color: ColorDef) => void;
+  readonly onChange?: (color: ColorValue) => void;
   /** Called when a change is finished. */
-  readonly onChangeComplete?: (color: ColorDef) => void;
+  readonly onChangeComplete?: (color: ColorValue) => void;
   readonly showAlpha?: boolean;
   readonly className?: string;
   /** Ready colours, in a `ColorPalette`. */
@@ -45,7 +39,7 @@ export interface ColorPickerProps {
 
 /** Chooses a colour: in a field of its shades, by typing, or from a palette. */
 export function ColorPicker({
-  selectedColor = ColorDef.black,
+  selectedColor = black,
   onChange,
   onChangeComplete,
   showAlpha = false,
@@ -54,32 +48,33 @@ export function ColorPicker({
 }: ColorPickerProps) {
   const [{ hsva, source }, setState] = useState({ hsva: toHsva(selectedColor), source: selectedColor });
   // Another colour from outside starts again; one that comes back from `onChange` changes nothing.
-  const current = source.equals(selectedColor) || toColor(hsva).equals(selectedColor) ? hsva : toHsva(selectedColor);
+  const current =
+    source.equals(selectedColor) || ColorValue.fromHSV(hsva).equals(selectedColor) ? hsva : toHsva(selectedColor);
   const { translate } = useTranslation();
   const latest = useRef(current);
   latest.current = current;
-  const activeColor = toColor(current);
+  const activeColor = ColorValue.fromHSV(current);
 
   const isUnfinished = useRef(false);
   const change = (next: Hsva) => {
     isUnfinished.current = true;
     latest.current = next;
     setState({ hsva: next, source: selectedColor });
-    onChange?.(toColor(next));
+    onChange?.(ColorValue.fromHSV(next));
   };
   // Keys and presses that change nothing, such as Tab, finish nothing.
   const complete = () => {
     if (!isUnfinished.current) return;
     isUnfinished.current = false;
-    onChangeComplete?.(toColor(latest.current));
+    onChangeComplete?.(ColorValue.fromHSV(latest.current));
   };
-  const choose = (color: ColorDef) => {
-    if (color.equals(toColor(latest.current))) return;
+  const choose = (color: ColorValue) => {
+    if (color.equals(ColorValue.fromHSV(latest.current))) return;
     change(toHsva(color, latest.current.h));
     complete();
   };
   const range = { type: "range", onPointerUp: complete, onKeyUp: complete } as const;
-  const opaque = toColor({ ...current, a: 1 }).toHexString();
+  const opaque = ColorValue.fromHSV({ ...current, a: 1 }).toHexString();
   return (
     <ColorPickerContext value={{ activeColor, choose }}>
       <div className={joinClasses("dxu-color-picker", className)}>
@@ -174,7 +169,11 @@ function ColorField({ hsva, onChange, onComplete }: ColorFieldProps) {
         aria-valuenow={Math.round(hsva.s)}
         aria-valuetext={`${translate("color.saturation")} ${Math.round(hsva.s)}%, ${translate("color.lightness")} ${Math.round(hsva.v)}%`}
         className="dxu-color-dot"
-        style={{ left: `${hsva.s}%`, top: `${100 - hsva.v}%`, background: toColor({ ...hsva, a: 1 }).toHexString() }}
+        style={{
+          left: `${hsva.s}%`,
+          top: `${100 - hsva.v}%`,
+          background: ColorValue.fromHSV({ ...hsva, a: 1 }).toHexString(),
+        }}
         onKeyDown={pressKey}
         onKeyUp={releaseKey}
         onBlur={() => pressedKeys.current.clear()}
@@ -192,9 +191,9 @@ const textKeys = {
 type EntryFormat = (typeof formats)[number];
 
 interface ColorEntryProps {
-  readonly color: ColorDef;
+  readonly color: ColorValue;
   readonly showAlpha: boolean;
-  readonly onCommit: (color: ColorDef) => void;
+  readonly onCommit: (color: ColorValue) => void;
 }
 
 /** Shows the colour as text in one of three formats, and reads what is typed on Enter and when the field is left. */
@@ -252,24 +251,20 @@ function ColorEntry({ color, showAlpha, onCommit }: ColorEntryProps) {
   );
 }
 
-function writeColor(color: ColorDef, format: EntryFormat, showAlpha: boolean): readonly string[] {
-  const alpha = Math.round((color.getAlpha() / 255) * 100) / 100;
-  if (format === "hex") {
-    const alphaDigits = color.getAlpha().toString(16).padStart(2, "0");
-    return [color.toHexString() + (showAlpha ? alphaDigits : "")];
-  }
-  const { r, g, b } = color.colors;
-  const { h, s, l } = color.toHSL();
-  const values = format === "rgb" ? [r, g, b] : [h * 360, s * 100, l * 100].map(Math.round);
-  return [...values, ...(showAlpha ? [alpha] : [])].map(String);
+function writeColor(color: ColorValue, format: EntryFormat, showAlpha: boolean): readonly string[] {
+  if (format === "hex") return [color.toHexString(showAlpha)];
+  const { r, g, b, a } = color.toRgbColor();
+  const { h, s, l } = color.toHslColor();
+  const values = format === "rgb" ? [r, g, b] : [h, s, l].map(Math.round);
+  return [...values, ...(showAlpha ? [ColorValue.getFormattedColorNumber(a, 2)] : [])].map(String);
 }
 
 /** Returns the typed colour; `undefined` when it is none. */
-function readColor(texts: readonly string[], format: EntryFormat): ColorDef | undefined {
+function readColor(texts: readonly string[], format: EntryFormat): ColorValue | undefined {
   if (format === "hex") {
     const text = texts[0].replaceAll(/\s/g, "").toLowerCase();
     try {
-      return ColorDef.fromString(/^[0-9a-f]{3,8}$/.test(text) ? `#${text}` : text);
+      return text === "" ? undefined : ColorValue.create(text);
     } catch {
       return undefined;
     }
@@ -277,26 +272,15 @@ function readColor(texts: readonly string[], format: EntryFormat): ColorDef | un
   const limits = format === "hsl" ? [360, 100, 100, 1] : [255, 255, 255, 1];
   const values = texts.map(Number);
   if (!values.every((value, index) => value >= 0 && value <= limits[index])) return undefined;
-  const [x, y, z, alpha = 1] = values;
-  const transparency = 255 - alpha * 255;
-  return format === "rgb"
-    ? ColorDef.from(x, y, z, transparency)
-    : ColorDef.fromHSL(x / 360, y / 100, z / 100, transparency);
+  const [x, y, z, a] = values;
+  return ColorValue.create(format === "rgb" ? { r: x, g: y, b: z, a } : { h: x, s: y, l: z, a });
 }
 
 /** Without rounding, so that the same colour comes back. A grey has no hue: it keeps the given one. */
-function toHsva(color: ColorDef, hue = 0): Hsva {
-  const { r, g, b } = color.colors;
-  const max = Math.max(r, g, b);
-  const delta = max - Math.min(r, g, b);
-  const a = color.getAlpha() / 255;
-  if (delta === 0) return { h: hue, s: 0, v: max / 2.55, a };
-  const sector = max === r ? (g - b) / delta : max === g ? (b - r) / delta + 2 : (r - g) / delta + 4;
-  return { h: (sector * 60 + 360) % 360, s: (delta / max) * 100, v: max / 2.55, a };
-}
-
-function toColor({ h, s, v, a }: Hsva): ColorDef {
-  return ColorDef.fromHSV(new HSVColor(h, s, v), 255 - a * 255);
+function toHsva(color: ColorValue, greyHue = 0): Hsva {
+  const { hue, max, min } = measureColor(color.toTbgr());
+  const isGrey = max === min;
+  return { h: isGrey ? greyHue : hue, s: isGrey ? 0 : (1 - min / max) * 100, v: max * 100, a: color.toRgbColor().a };
 }
 
 function clamp(value: number, high: number): number {
@@ -304,7 +288,7 @@ function clamp(value: number, high: number): number {
 }
 
 export interface ColorSwatchProps extends Omit<ComponentPropsWithRef<"button">, "color"> {
-  readonly color: ColorDef;
+  readonly color: ColorValue;
   readonly isActive?: boolean;
 }
 
@@ -312,7 +296,7 @@ export interface ColorSwatchProps extends Omit<ComponentPropsWithRef<"button">, 
 export function ColorSwatch({ color, isActive, className, style, ...attributes }: ColorSwatchProps) {
   const shared = {
     className: joinClasses("dxu-color-swatch", isActive && "dxu-active", className),
-    style: { "--color": color.toRgbaString(), ...style } as React.CSSProperties,
+    style: { "--color": color.toRgbString(true), ...style } as React.CSSProperties,
   };
   const name = attributes["aria-label"] ?? color.toHexString();
   return attributes.onClick ? (
@@ -323,7 +307,7 @@ export function ColorSwatch({ color, isActive, className, style, ...attributes }
 }
 
 export interface ColorPaletteProps {
-  readonly colors: readonly ColorDef[];
+  readonly colors: readonly ColorValue[];
   readonly label?: ReactNode;
 }
 
@@ -336,7 +320,7 @@ export function ColorPalette({ colors, label }: ColorPaletteProps) {
       <div className="dxu-color-palette">
         {colors.map((color) => (
           <ColorSwatch
-            key={color.toJSON()}
+            key={color.toTbgr()}
             color={color}
             isActive={picker?.activeColor.equals(color)}
             onClick={() => picker?.choose(color)}

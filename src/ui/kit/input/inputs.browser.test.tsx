@@ -2,11 +2,11 @@ import { useState } from "react";
 import { describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { AutoSuggest, type AutoSuggestData } from "./AutoSuggest.tsx";
 import { Button } from "./Button.tsx";
 import { ButtonGroup } from "./ButtonGroup.tsx";
 import { ColorPicker } from "./ColorPicker.tsx";
+import { ColorValue } from "./ColorValue.ts";
 import { ComboBox } from "./ComboBox.tsx";
 import { DatePicker } from "./DatePicker.tsx";
 import { DebounceSearchBox } from "./DebounceSearchBox.tsx";
@@ -195,8 +195,8 @@ describe("a slider", () => {
 
 test("a colour is moved by arrow keys and typed; what is no colour changes nothing", async () => {
   const onComplete = vi.fn();
-  const screen = await render(<ColorPicker selectedColor={ColorDef.red} onChangeComplete={onComplete} />);
-  const lastColor = () => (onComplete.mock.lastCall?.[0] as ColorDef | undefined)?.toHexString();
+  const screen = await render(<ColorPicker selectedColor={ColorValue.create("red")} onChangeComplete={onComplete} />);
+  const lastColor = () => (onComplete.mock.lastCall?.[0] as ColorValue | undefined)?.toHexString();
   await userEvent.keyboard("{Tab}{Tab}{Tab}");
   expect(onComplete, "the focus only went by").not.toHaveBeenCalled();
   (screen.getByRole("slider", { name: "Colour" }).element() as HTMLElement).focus();
@@ -245,7 +245,7 @@ test("a calendar is one tab stop; keys go through days and months, and closed da
 });
 
 function ControlledColor() {
-  const [color, setColor] = useState(ColorDef.blue);
+  const [color, setColor] = useState(ColorValue.create("blue"));
   return <ColorPicker selectedColor={color} onChange={setColor} />;
 }
 

@@ -1,8 +1,10 @@
 import { useState, useSyncExternalStore } from "react";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { SvgMoreVertical } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { ToggleSwitch } from "#ui/kit/input/Checkbox.tsx";
 import { ColorPicker } from "#ui/kit/input/ColorPicker.tsx";
+import { ColorValue } from "#ui/kit/input/ColorValue.ts";
 import { DatePicker } from "#ui/kit/input/DatePicker.tsx";
 import { LabelledSelectField } from "#ui/kit/input/LabelledSelect.tsx";
 import { Popover } from "#ui/kit/overlay/Popover.tsx";
@@ -127,8 +129,9 @@ function SolarSettings({ dataProvider, playback }: SolarSettingsProps) {
           <fieldset>
             <legend>{translate("solartimeline.shadowColor")}</legend>
             <ColorPicker
-              selectedColor={shadowColor}
-              onChange={(color) => {
+              selectedColor={ColorValue.fromTbgr(shadowColor.tbgr)}
+              onChange={(picked) => {
+                const color = ColorDef.fromTbgr(picked.toTbgr());
                 setShadowColor(color);
                 dataProvider.shadowColor = color;
               }}

@@ -1,8 +1,8 @@
-import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { type ColorEditorParams, PropertyEditorParamTypes } from "#frontend/property/PropertyDescription.ts";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { ColorPalette } from "#ui/kit/input/ColorPicker.tsx";
 import { ColorPickerPopover } from "#ui/kit/input/ColorPickerPopover.tsx";
+import { ColorValue } from "#ui/kit/input/ColorValue.ts";
 import type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
 import type { NumericEditorValue } from "#ui/property/edit/EditorValue.ts";
 import { findParams } from "#ui/property/edit/findParams.ts";
@@ -19,19 +19,19 @@ export function ColorEditor({
   label,
 }: EditorProps<EditorMetadata, NumericEditorValue>) {
   const palette = findParams<ColorEditorParams>(metadata, PropertyEditorParamTypes.ColorData)?.colorValues ?? [];
-  const color = ColorDef.fromTbgr(value?.rawValue ?? palette[0] ?? 0);
+  const color = ColorValue.fromTbgr(value?.rawValue ?? palette[0] ?? 0);
   return (
     <ColorPickerPopover
       aria-label={label}
       onVisibleChange={(isVisible) => !isVisible && commit?.()}
       picker={{
         selectedColor: color,
-        onChangeComplete: (picked) => onChange({ rawValue: picked.toJSON(), displayValue: "" }),
-        children: palette.length > 0 && <ColorPalette colors={palette.map((tbgr) => ColorDef.fromTbgr(tbgr))} />,
+        onChangeComplete: (picked) => onChange({ rawValue: picked.toTbgr(), displayValue: "" }),
+        children: palette.length > 0 && <ColorPalette colors={palette.map((tbgr) => ColorValue.fromTbgr(tbgr))} />,
       }}
     >
       <IconButton id={id} aria-label={label} size={size} disabled={disabled}>
-        <span className="components-editor-color" style={{ background: color.toRgbaString() }} />
+        <span className="components-editor-color" style={{ background: color.toRgbString(true) }} />
       </IconButton>
     </ColorPickerPopover>
   );
