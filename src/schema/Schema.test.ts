@@ -78,6 +78,10 @@ describe("writing a schema", () => {
       { className: "Road.Origin", year: [1] },
       "The value [1] of the property 'Road.Origin.year' is not of the type int.",
     ],
+    [
+      { className: "Road.Origin", year: "last" },
+      `The value "last" of the property 'Road.Origin.year' is not of the type int.`,
+    ],
     [{ className: "Road.Origin", where: 1 }, "The value 1 of the property 'Road.Origin.where'"],
     [{ className: "Road.Origin", where: { x: 1 } }, `The value {"x":1} of the property 'Road.Origin.where'`],
     [

@@ -59,3 +59,8 @@ test("a second start is heard once, and a released lock is free at once and leav
     expect([existsSync(socketPath), existsSync(`${socketPath}.lock`)]).toEqual([false, false]);
   }
 });
+
+// The limit ends a wait for what won't get better. Not even root may write there.
+test.runIf(process.platform === "linux")("a folder that can't be written is named at once", { timeout: 8000 }, () =>
+  expect(SingleInstance.acquire("/sys/lock", "start")).rejects.toThrow("/sys/lock"),
+);

@@ -2,6 +2,7 @@ import { chmod, mkdir, rm } from "node:fs/promises";
 import { connect, createServer, type Server, type Socket } from "node:net";
 import { dirname } from "node:path";
 import { createInterface } from "node:readline";
+import { setTimeout as sleep } from "node:timers/promises";
 import { lock } from "proper-lockfile";
 import { QoEvent } from "#core/events/QoEvent.ts";
 
@@ -33,8 +34,7 @@ export class SingleInstance {
     const isPipe = process.platform === "win32";
     if (!isPipe) await mkdir(dirname(socketPath), { recursive: true, mode: 0o700 });
     // The system drops a pipe with its process. A socket file stays, and only one start at a time may replace it.
-    const retries = { retries: 200, factor: 1, minTimeout: 20, maxTimeout: 50 };
-    const release = isPipe ? undefined : await lock(socketPath, { realpath: false, stale: 3_000, retries });
+    const release = isPipe ? undefined : await lockFile(socketPath);
     try {
       if (await handOver(socketPath, message)) return undefined;
       if (!isPipe) await rm(socketPath, { force: true });
@@ -98,6 +98,18 @@ class SecondStartEvent extends QoEvent<SecondStartListener> {
     for (const message of this.early.splice(0)) super.raiseEvent(message);
     return remove;
   }
+}
+
+/** Waits while others hold the lock of a file, for 10 s at most. */
+async function lockFile(path: string): Promise<() => Promise<void>> {
+  for (let pauses = 0; ; pauses++)
+    try {
+      return await lock(path, { realpath: false, stale: 3_000 });
+    } catch (error) {
+      // A folder that can't be written won't get better.
+      if (pauses === 200 || ["EACCES", "EPERM", "EROFS", "ENOSPC"].includes(codeOf(error) ?? "")) throw error;
+      await sleep(50);
+    }
 }
 
 /** Whether a running instance took the message. */

@@ -151,14 +151,6 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
         )}
         <div className="buttons">
           <Button
-            type="submit"
-            styleType="high-visibility"
-            aria-disabled={isSaving || undefined}
-            data-testid="create-varnix-submit"
-          >
-            {text(isSaving ? "createVarnix.buttons.creating" : "createVarnix.buttons.create")}
-          </Button>
-          <Button
             onClick={() => {
               resetDraft();
               onClose();
@@ -166,6 +158,14 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
             data-testid="create-varnix-cancel"
           >
             {text("createVarnix.buttons.cancel")}
+          </Button>
+          <Button
+            type="submit"
+            styleType="high-visibility"
+            aria-disabled={isSaving || undefined}
+            data-testid="create-varnix-submit"
+          >
+            {text(isSaving ? "createVarnix.buttons.creating" : "createVarnix.buttons.create")}
           </Button>
         </div>
       </VarnixForm>

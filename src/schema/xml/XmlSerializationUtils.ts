@@ -9,6 +9,7 @@ import type { Property } from "#schema/model/properties/Property.ts";
 import type { StructProperty } from "#schema/model/properties/StructProperty.ts";
 import type { SchemaItem, SchemaItemFilter } from "#schema/model/SchemaItem.ts";
 import type { Schema } from "#schema/Schema.ts";
+import { readPrimitivePropertyValue } from "./customAttributeValues.ts";
 import type { XmlDocument, XmlElement } from "./XmlElement.ts";
 
 const classFilter: SchemaItemFilter<EntoClass> = { schemaItemType: AbstractSchemaItemType.Class };
@@ -131,8 +132,9 @@ export async function writePrimitiveProperty(
   element: XmlElement,
 ): Promise<void> {
   const text = primitiveValueToText(property.primitiveType, value);
-  if (text === undefined) throw invalidValue(property, primitiveTypeToString(property.primitiveType), value);
-  element.textContent = text;
+  if (text !== undefined) element.textContent = text;
+  if (text === undefined || !isReadable(element, property))
+    throw invalidValue(property, primitiveTypeToString(property.primitiveType), value);
 }
 
 export async function writeStructProperty(
@@ -143,6 +145,16 @@ export async function writeStructProperty(
 ): Promise<void> {
   for (const member of await property.structClass.getProperties())
     await writeInstanceProperty(member, record, element, document);
+}
+
+/** Whether a schema with this value can be read again. */
+function isReadable(element: XmlElement, { primitiveType, name }: PrimitiveOrEnumPropertyBase): boolean {
+  try {
+    readPrimitivePropertyValue(element, primitiveType, name);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** The text that reads back as the same value; `undefined` for a value that is not of the type. */

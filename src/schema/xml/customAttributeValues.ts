@@ -39,7 +39,8 @@ function readArrayPropertyValue(element: XmlElement, property: Property): unknow
   return undefined;
 }
 
-function readPrimitivePropertyValue({ textContent }: XmlElement, type: PrimitiveType, name: string): unknown {
+/** Throws for a text that isn't of the type. */
+export function readPrimitivePropertyValue({ textContent }: XmlElement, type: PrimitiveType, name: string): unknown {
   switch (type) {
     case PrimitiveType.Boolean:
       return getBooleanPropertyValue(textContent, name);
