@@ -27,5 +27,5 @@ export { POLICY } from "#common/rpc/RpcRegistryKeys.ts";
 export { type RpcNotFoundHandler, RpcRequest, RpcRequestEvent } from "#common/rpc/RpcRequest.ts";
 export { RpcRequestStatus } from "#common/rpc/RpcRequestStatus.ts";
 export { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
-export { ServerError } from "#common/rpc/ServerError.ts";
+export { ServerError, ServerTimeoutError } from "#common/rpc/ServerError.ts";
 export { TestRpcManager } from "#common/rpc/TestRpcManager.ts";

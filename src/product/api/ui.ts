@@ -193,6 +193,7 @@ export {
 } from "#features/presentation/content/getPropertyValue.ts";
 export {
   NavigationPropertyEditorContext,
+  NavigationPropertyTargetEditor,
   useNavigationPropertyEditorContextProviderProps,
 } from "#features/presentation/editors/NavigationPropertyTargetEditor.tsx";
 export { SchemaMetadataContextProvider } from "#features/presentation/editors/SchemaMetadataContext.tsx";
@@ -291,10 +292,12 @@ export {
 export {
   UnifiedSelectionContextProvider,
   UnifiedSelectionStorageContext,
+  useOptionalUnifiedSelectionContext,
   useUnifiedSelectionContext,
 } from "#features/presentation/selection/UnifiedSelectionContext.tsx";
 export { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
 export {
+  ViewportSelectionHandler,
   ViewportSelectionHandlerContext,
   viewWithUnifiedSelection,
 } from "#features/presentation/selection/viewWithUnifiedSelection.tsx";
@@ -321,13 +324,18 @@ export {
 } from "#features/presentation/tree/PresentationTreeDataProvider.ts";
 export {
   createInfoNode,
+  type FilterablePresentationTreeNodeItem,
   type HierarchyLevelFiltering,
   InfoTreeNodeItemType,
+  isFilterablePresentationTreeNodeItem,
   isPresentationTreeNodeItem,
   type PresentationTreeNodeItem,
 } from "#features/presentation/tree/PresentationTreeNodeItem.ts";
 export { useTreeLoaderReload } from "#features/presentation/tree/reload/useTreeReload.ts";
-export { useControlledPresentationTreeFiltering } from "#features/presentation/tree/search/useFilteredNodeLoader.ts";
+export {
+  useControlledPresentationTreeFiltering,
+  usePresentationTreeFiltering,
+} from "#features/presentation/tree/search/useFilteredNodeLoader.ts";
 export {
   type EventHandlerFactory,
   type PresentationTreeState,
