@@ -354,4 +354,5 @@ export type { FilePropertyKey } from "#native/qvf/FileProperties.ts";
 export type { InstanceRow } from "#native/qvf/instances/InstanceRow.ts";
 export type { DeletedElement, ElementInsertOptions } from "#native/qvf/instances/ModelDatabase.ts";
 export type { SqliteColumnValue, SqliteStatement } from "#native/sqlite/SqliteStatement.ts";
+export type { TxnProps } from "#native/txn/TxnStore.ts";
 export * from "#quantity/api.ts";

@@ -28,3 +28,15 @@ test("an element follows those that drive it, in the same transaction", () => {
   undo(db.nativeDb);
   expect([labelOf(driver), labelOf(driven)]).toEqual(["Wall 0.1", "beside Wall 0.1"]);
 });
+
+test("an app takes back all that was saved since a moment", async () => {
+  const db = openSample();
+  const id = findPart(db, "Wall 0.1");
+  const start = db.txns.getCurrentTxnId();
+  for (const userLabel of ["Gate", "Door"])
+    withEditTxn(db, `call it ${userLabel}`, (txn) => txn.updateElement({ id, userLabel }));
+  expect(db.txns.getTxnProps(start)).toMatchObject({ description: "call it Gate", isReversed: false });
+  await db.txns.reverseTo(start);
+  expect(db.elements.getElementProps(id).userLabel).toBe("Wall 0.1");
+  expect(db.txns.getCurrentTxnId()).toBe(start);
+});

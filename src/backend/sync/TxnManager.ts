@@ -83,6 +83,16 @@ export class TxnManager implements TxnListener {
 
   // Undo and redo. Locks go with the changes that they were taken for.
 
+  /** The id that the next transaction gets, for `reverseTo`; after an undo, that of the earliest one taken back. */
+  getCurrentTxnId(): Id64String {
+    return this.varnix.nativeDb.txns.currentTxnId;
+  }
+
+  /** `undefined` when there is no such transaction, or a changeset has it by now. */
+  getTxnProps(txnId: Id64String): TxnProps | undefined {
+    return this.varnix.nativeDb.txns.getTxnProps(txnId);
+  }
+
   /** Undoes the last transactions, as many as wanted or as there are. */
   reverseTxns(count: number, args?: ReverseTxnArgs): Promise<void> {
     return this.withLockAbandonment(args, () => this.replay((txns) => txns.findLast(count), true));
@@ -107,15 +117,14 @@ export class TxnManager implements TxnListener {
     reverse: () => VarnixStatus | Promise<VarnixStatus>,
   ): Promise<void> {
     expectSuccess(await reverse());
-    if (!retainLocks) await this.varnix.locks.abandonLocksForReversedTxn(this.varnix.nativeDb.txns.currentTxnId);
+    if (!retainLocks) await this.varnix.locks.abandonLocksForReversedTxn(this.getCurrentTxnId());
   }
 
   /** Redoes the transaction that was undone last. Refused when others have locked what it changes. */
   async reinstateTxn(): Promise<void> {
-    const { locks, nativeDb } = this.varnix;
-    const txnId = nativeDb.txns.currentTxnId;
-    if (!nativeDb.txns.getTxnProps(txnId)?.isReversed) expectSuccess(VarnixStatus.NotFound);
-    await locks.reacquireLocksForTxn(txnId);
+    const txnId = this.getCurrentTxnId();
+    if (!this.getTxnProps(txnId)?.isReversed) expectSuccess(VarnixStatus.NotFound);
+    await this.varnix.locks.reacquireLocksForTxn(txnId);
     expectSuccess(await this.replay((txns) => txns.findReversed(), false));
   }
 
@@ -149,7 +158,7 @@ export class TxnManager implements TxnListener {
 
   _onCommit(): void {
     this.onCommit.raiseEvent();
-    this.savedTxnId = this.varnix.nativeDb.txns.currentTxnId;
+    this.savedTxnId = this.getCurrentTxnId();
     pageConnection.notifyTxns(this.varnix, "notifyCommit");
   }
 
