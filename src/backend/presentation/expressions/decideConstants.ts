@@ -12,9 +12,8 @@ export function joinExpressions(
   return open.length === 1 ? open[0] : { kind: "group", operator, members: open };
 }
 
-export function compareConstants(left: Comparand, operator: ComparisonOperator, right: Comparand): boolean {
-  if (isList(right)) return operator === "=" && !isList(left) && right.includes(left);
-  if (isList(left)) return operator === "=" && left.includes(right);
+export function compareConstants(left: Constant, operator: ComparisonOperator, right: Comparand): boolean {
+  if (isList(right)) return operator === "=" && right.includes(left);
   if (left === null || right === null)
     return operator === "=" ? left === right : operator === "<>" ? left !== right : false;
   switch (operator) {

@@ -105,6 +105,13 @@ describe("a filter", () => {
     expect(await count(db, "this.Model = 9007199254740993")).toBe(0);
   });
 
+  test("finds elements by a part of their GUID, as people read it", async () => {
+    const db = openSample();
+    const federationGuid = "6f9619ff-8b86-4011-b42d-00c04fc964ff";
+    withEditTxn(db, (txn) => txn.updateElement({ id: findPart(db, "Roof"), federationGuid }));
+    expect(await count(db, 'this.FederationGuid ~ "8B86-4011"')).toBe(1);
+  });
+
   test("finds a chosen date also where another program has stored a finer time", async () => {
     const db = openSample();
     const wall = findPart(db, "Wall 1.1");
@@ -130,6 +137,7 @@ describe("a filter", () => {
     ["this.Storey = 1 UNION SELECT 1", /instead of "UNION"/],
     ["this.[Storey] = 1", /name of a property/],
     ["this.Storey IN (1)", /operator/],
+    ["this.Storey = Thickness", /a value instead of "Thickness"/],
     ["this.Nonsense = 1", /Unknown property "Nonsense"/],
     ["other.Storey = 1", /Unknown alias "other"/],
     ['this.InstalledOn > "soon"', /"soon" is no date/],
@@ -197,6 +205,7 @@ test.each([1, 2])("random filters find what a look at each instance finds (machi
       [`${number} ${operator} ${other}`, () => operators[operator](number, other)],
       [`NULL = ${number}`, () => false],
       [`NULL <> ${number}`, () => true],
+      [`NULL < ${number}`, () => false],
       [`${number} = (${other}, 7)`, () => [other, 7].includes(number)],
       [`"A ss" ~ ${quoteExpressionText(text)}`, () => text === "SS"],
     ]);

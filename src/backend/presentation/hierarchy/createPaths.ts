@@ -9,7 +9,7 @@ import type {
   NodePathElementProps,
 } from "#common/presentation/NodeProps.ts";
 import { createFixedNode, createInstanceNode, type NodeChildren, type NodePlace } from "./createNode.ts";
-import type { Ancestry } from "./findAncestors.ts";
+import { type Ancestry, placeOf } from "./findAncestors.ts";
 import { findChildren, findFixedChildren } from "./findChildren.ts";
 import { type GroupHits, hasText } from "./findGroupHits.ts";
 import { findLevelParts } from "./findLevelParts.ts";
@@ -127,7 +127,8 @@ class PathWriter {
     const { model } = this.context;
     const sets = await selectLevel(model, level);
     const members = await readAll(model, intersectSets(sets, selectInstances(model, instances)));
-    const ids = new Set(members.map(({ id }) => id));
-    return instances.filter(({ id }) => ids.has(id));
+    // A model has the id of an element.
+    const places = new Set(members.map((member) => placeOf(model, member)));
+    return instances.filter(({ way }) => places.has(way.place));
   }
 }

@@ -11,6 +11,7 @@ import type { NodeGrouping, Ruleset } from "#common/presentation/Ruleset.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 
 const notSpecified = markLocalizationKey("RulesEngine:notSpecified");
+const [no, yes] = ["false", "true"].map((name) => markLocalizationKey(`UiComponents:general.${name}`));
 const rpc = new PresentationRpcImpl();
 
 function openTree(ruleset: Ruleset = buildingTree) {
@@ -46,11 +47,16 @@ test("groups the parts of a model, and gives those of a group to other rulesets"
     id: "grouped-instances",
     rules: [{ ruleType: "Content", specifications: [{ specType: "SelectedNodeInstances" }] }],
   };
-  const keys = { instanceKeys: [], nodeKeys: [columns.key] };
-  const { result } = await rpc.getContentInstanceKeys(model, { rulesetOrId: grouped, keys });
-  const [[className, ids]] = result?.items.instanceKeys ?? [];
-  expect([result?.total, className]).toEqual([96, "SampleBuilding:Column"]);
+  const readSelected = async (...nodes: readonly NodeProps[]) => {
+    const keys = { instanceKeys: [], nodeKeys: nodes.map((node) => node.key) };
+    return (await rpc.getContentInstanceKeys(model, { rulesetOrId: grouped, keys })).result;
+  };
+  const all = await readSelected(columns);
+  const [[className, ids]] = all?.items.instanceKeys ?? [];
+  expect([all?.total, className]).toEqual([96, "SampleBuilding:Column"]);
   expect(CompressedId64Set.count(String(ids))).toBe(96);
+  const [first, second] = await readNodes(columns.key);
+  expect((await readSelected(first, second))?.total).toBe(2);
 });
 
 test("puts numbers in labels into order, and each node on one page", async () => {
@@ -80,6 +86,7 @@ test("refuses a level that is too large, and filters it", async () => {
 test.each<[string, NodeGrouping[], string[]]>([
   ["a number, within classes", [{ type: "class" }, { type: "property", property: "Storey" }], ["Slab", "Wall"]],
   ["what only walls have", [{ type: "property", property: "FireRating" }], ["90 minutes", notSpecified]],
+  ["yes and no", [{ type: "property", property: "IsLoadBearing" }], [no, yes]],
   ["the instance that a property leads to", [{ type: "property", property: "Category" }], ["Structure", "Walls"]],
   ["the label", [{ type: "label" }], ["Foundation", "Parapet east"]],
 ])("groups by %s, with each instance in one group", async (_, groupBy, firstLabels) => {

@@ -2,10 +2,11 @@ import { describe, expect, test } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { PresentationRpcImpl } from "#backend/presentation/PresentationRpcImpl.ts";
 import { openOwnModel } from "#backend/presentation/testing/openOwnModel.ts";
+import { openSample } from "#backend/sample/testing/openSample.ts";
 import type { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { Code } from "#common/element/Code.ts";
 import type { NodePathElementProps, NodeProps } from "#common/presentation/NodeProps.ts";
-import type { InstanceNodeSpecification, NodeGrouping, Ruleset } from "#common/presentation/Ruleset.ts";
+import type { InstanceNodeSpecification, NodeGrouping, RelatedPath, Ruleset } from "#common/presentation/Ruleset.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 
 const rpc = new PresentationRpcImpl();
@@ -45,10 +46,10 @@ function addMachines(
   });
 }
 
-/** `below` says how the machines that one is connected to are grouped and filtered. */
+/** `below` says how the machines that one is connected to are found, grouped and filtered. */
 function createTree(
   roots: readonly InstanceNodeSpecification[],
-  below: Pick<InstanceNodeSpecification, "groupBy" | "instanceFilter"> = {},
+  below: Pick<InstanceNodeSpecification, "groupBy" | "instanceFilter"> & { readonly path?: RelatedPath } = {},
 ): Ruleset {
   return {
     id: "machines",
@@ -118,9 +119,45 @@ describe("a search in a tree", () => {
     const filters = [{}, { instanceFilter: 'this.Hall = "North"' }];
     const root = { specType: "NodesOfClasses", classes, ...pick(filters), groupBy: pick(groupings) } as const;
     const others = { specType: "NodesOfClasses", classes: machines, groupBy: pick(groupings) } as const;
-    const tree = createTree(pick([[root], [root, others]]), { groupBy: pick(groupings), ...pick(filters) });
+    // To the machines that are connected to the same ones, or directly.
+    const [to] = connected.path;
+    const ways = [{}, {}, { path: [to, { ...to, direction: "Backward" }] as const }];
+    const below = { groupBy: pick(groupings), ...pick(filters), ...pick(ways) };
+    const tree = createTree(pick([[root], [root, others]]), below);
     for (const text of ["pump", "old", "new 1"])
       expect(await search(db, tree, text), text).toEqual(await walk(db, tree, text));
+
+    // Below a fixed node and below each pump there is the same, whatever it is connected to.
+    const pumps = { schemaName: "Own", classNames: ["Pump"] };
+    const valves = { schemaName: "Own", classNames: ["Valve"] };
+    const same: Ruleset = {
+      id: "same",
+      rules: [
+        { ruleType: "Nodes", specifications: [{ specType: "FixedNode", nodeId: "all", label: "All" }] },
+        {
+          ruleType: "Nodes",
+          parent: { nodeId: "all" },
+          specifications: [{ specType: "NodesOfClasses", classes: pumps, groupBy: pick(groupings) }],
+        },
+        {
+          ruleType: "Nodes",
+          parent: pumps,
+          specifications: [{ specType: "NodesOfClasses", classes: valves, groupBy: pick(groupings), ...pick(filters) }],
+        },
+      ],
+    };
+    for (const text of ["pump", "old", "valve"])
+      expect(await search(db, same, text), text).toEqual(await walk(db, same, text));
+  });
+
+  test("finds a model and the element that it is of, which has its id, each in its own group", async () => {
+    const classes = { schemaName: "FundoCore", classNames: ["PhysicalPartition", "PhysicalModel"] };
+    const groupBy = [{ type: "property", property: "CodeValue" }] as const;
+    const tree = createTree([{ specType: "NodesOfClasses", classes, groupBy }]);
+    const db = openSample();
+    const found = await search(db, tree, "envelope");
+    expect(found).toHaveLength(2);
+    expect(found).toEqual(await walk(db, tree, "envelope"));
   });
 
   test("ends where everything is connected to everything", async () => {
