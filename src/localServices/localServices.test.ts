@@ -1,9 +1,10 @@
-import { createHash, createHmac } from "node:crypto";
+import { createHash, createHmac, randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { buffer } from "node:stream/consumers";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { ZipFile } from "yazl";
@@ -14,7 +15,9 @@ import { hostState } from "#backend/state/hostState.ts";
 import { HttpHub } from "#backend/sync/hub/HttpHub.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
+import { CloudSqlite } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { HttpBlobService } from "#backend/workspace/cloud/HttpBlobService.ts";
+import { PropertyStore } from "#backend/workspace/cloud/PropertyStore.ts";
 import { constructSettingsSchemas } from "#backend/workspace/SettingsSchemasImpl.ts";
 import { take } from "#clients/models/EntityListIterator.ts";
 import { OrderByOperator } from "#clients/models/VarnixsApiUrlFormatter.ts";
@@ -156,7 +159,13 @@ test("people make, rename and delete models, and hear what is wrong with them", 
   await expect(hub.varnixs.createEmpty({ varnixProperties: props })).rejects.toMatchObject({ statusCode: 409 });
   const update = (varnixProperties: { name?: string; description?: string }) =>
     hub.varnixs.update({ varnixId: made.id, varnixProperties });
-  await expect(update({ name: " " })).rejects.toMatchObject({ details: [{ target: "name" }] });
+  for (const [target, wrong] of [
+    ["name", " "],
+    ["name", "a".repeat(256)],
+    ["description", "a".repeat(256)],
+    ["description", 5 as unknown as string],
+  ] as const)
+    await expect(update({ [target]: wrong })).rejects.toMatchObject({ details: [{ target }] });
   await update({ name: "Viaduct" });
   expect(await update({ description: "Of steel" })).toMatchObject({ name: "Viaduct", description: "Of steel" });
   const find = ($search: string) =>
@@ -165,7 +174,12 @@ test("people make, rename and delete models, and hear what is wrong with them", 
   const version = { varnixId: made.id, namedVersionProperties: { name: "Tender", state: "hidden" } };
   const { id: namedVersionId } = await hub.namedVersions.create(version);
   await hub.namedVersions.update({ ...version, namedVersionId });
-  await ask(`/varnixs/${made.id}`, { authorization: token }, { method: "DELETE" });
+  const remove = async () => (await ask(`/varnixs/${made.id}`, { authorization: token }, { method: "DELETE" })).status;
+  const copies = new HttpHub(`${services.origin}/hub`, async () => token);
+  const briefcaseId = await copies.acquireNewBriefcaseId({ varnixId: made.id });
+  expect(await remove(), "somebody has a copy").toBe(409);
+  await copies.releaseBriefcaseId({ varnixId: made.id, briefcaseId });
+  expect(await remove()).toBe(204);
   expect(await find("viad")).toEqual([]);
   for (const table of ["namedVersions", "hiddenVersions"])
     expect(services.db.readRows(`SELECT * FROM ${table}`), table).toEqual([]);
@@ -185,6 +199,8 @@ test("people make models from others, with all that is in them", async () => {
     await hub.varnixs.fork({ varnixProperties: { varnixId, daxelId, name: "Fork" } }),
   ];
   expect(made.map(({ name }) => name)).toEqual(["From it", "Clone", "Fork"]);
+  const unknownState = { varnixId, daxelId, name: "Earlier", changesetId: "f".repeat(40) };
+  await expect(hub.varnixs.clone({ varnixProperties: unknownState })).rejects.toThrow();
   // Only a model with views has a picture.
   for (const { id } of made)
     expect((await api.getVarnixThumbnail({ varnixId: id })).byteLength).toBeGreaterThan(10_000);
@@ -236,6 +252,8 @@ describe("the hub", () => {
     await writer.releaseBriefcaseId({ varnixId, briefcaseId: briefcaseId + 1 });
     await expect(reader.restoreBriefcase({ varnixId, briefcaseId: briefcaseId + 2 })).rejects.toMatchObject(refused);
     await expect(writer.restoreBriefcase({ varnixId, briefcaseId: 2 ** 24 })).rejects.toThrow("can't be the id");
+    const unknown = { varnixId, briefcaseId: briefcaseId + 2, changeset: { id: "", index: 0 } };
+    await expect(writer.acquireLocks(unknown, new Map())).rejects.toThrow("no briefcase with that id");
     expect(await reader.queryLostChangesets({ varnixId })).toEqual([]);
     const targetFile = join(services.folder, "checkpoint");
     await reader.downloadCheckpoint({ varnixId, changeset: { id: "", index: 0 }, targetFile });
@@ -253,11 +271,22 @@ describe("the hub", () => {
     onTestFinished(() => rmSync(folder, { recursive: true }));
     const pathname = join(folder, "lost");
     const header = { parentId, changesType: 0, description: "Lost", briefcaseId: 500 } as const;
-    const written = writeChangesetFile(pathname, { ...header, tableChanges: [] }, new Uint8Array());
+    // Larger than the files that the services read at once.
+    const db = new DatabaseSync(model.version0);
+    const session = db.createSession();
+    db.prepare("UPDATE fundo_Element SET UserLabel=? WHERE Id=1").run(randomBytes(2 ** 21).toString("hex"));
+    const written = writeChangesetFile(pathname, { ...header, tableChanges: [] }, session.changeset());
+    db.close();
     const changeset = { ...header, ...written, pathname, pushDate: "", userCreated: "" };
     await expect(hub.pushChangeset({ varnixId, changeset })).rejects.toThrow("no briefcase with that id");
-    expect(await hub.returnChangeset({ varnixId, changeset })).toBe(index + 1);
+    services.db.write("can't add", "INSERT INTO users(id,displayName) VALUES('cleo','Cleo')");
+    new Rights(services.db).grant("cleo", sampleDaxelId, ["daxels_read", "varnixs_read", "varnixs_write"]);
+    const tokenOfCleo = await services.signIn("cleo");
+    const hubOfCleo = new HttpHub(`${services.origin}/hub`, async () => tokenOfCleo);
+    expect(await hubOfCleo.returnChangeset({ varnixId, changeset })).toBe(index + 1);
     expect(await hub.getLatestChangeset({ varnixId })).toMatchObject({ id: written.id, description: "Lost" });
+    const [got] = await hub.downloadChangesets({ varnixId, range: { first: index + 1 }, targetDir: folder });
+    expect(readFileSync(got.pathname).equals(readFileSync(pathname))).toBe(true);
     const varnixProperties = { varnixId, daxelId: sampleDaxelId, name: "Fork with history", preserveHistory: true };
     const fork = await createClients().hub.varnixs.fork({ varnixProperties });
     expect(await hub.queryChangesets({ varnixId: fork.id })).toEqual(await hub.queryChangesets({ varnixId }));
@@ -271,6 +300,7 @@ describe("the hub", () => {
     const urlParams = { daxelId: sampleDaxelId, $top: 1, $orderBy: latestFirst };
     const latest = await take(createClients().hub.varnixs.getRepresentationList({ urlParams }), 2);
     expect(latest.map(({ name }) => name)).toEqual(["Fork with history", "Without locks"]);
+    expect(latest[1]).toMatchObject({ lastChangedBy: "Cleo" });
     await hub.returnChangeset({ varnixId, changeset });
     // Nothing stays of what was sent.
     await vi.waitUntil(() => readdirSync(join(services.folder, "services", "requests")).length === 0);
@@ -331,6 +361,20 @@ describe("the settings of a project", () => {
     await expect(saveSettingDictionary(sampleDaxelId, "bridges", {})).rejects.toMatchObject({
       errorNumber: DbResult.QO_SQLITE_AUTH,
     });
+  });
+
+  test("can be read as they were last while the network lets nobody through", async () => {
+    using _ann = startBackend(token);
+    const metadata = { containerType: "settings", label: "" };
+    const props = await PropertyStore.CloudAccess.createNewContainer({ scope: { daxelId: sampleDaxelId }, metadata });
+    const tokenFn = () => CloudSqlite.requestToken({ ...props, accessLevel: "write" });
+    const access = new PropertyStore.CloudAccess({ ...props, writeable: true, tokenFn });
+    await access.writeLocker.saveProperties({ size: 3 });
+    // A lost connection is tried again for some seconds.
+    vi.stubGlobal("fetch", async () => new Response("A network's own page", { status: 400 }));
+    onTestFinished(() => void vi.unstubAllGlobals());
+    expect(await access.reader.getProperty("size")).toBe(3);
+    await access.close();
   });
 
   test("are changed one by one, with the name of who did it", async () => {
@@ -432,14 +476,19 @@ describe("the sign-in", () => {
     const askForToken = async (fields: Record<string, string>) => {
       const body = new URLSearchParams({ client_id: clientId, ...fields });
       const response = await fetch(`${issuer}/token`, { method: "POST", body });
-      return [response.status, ((await response.json()) as { refresh_token?: string }).refresh_token];
+      const answer = (await response.json()) as { refresh_token?: string; access_token?: string };
+      return [response.status, answer.refresh_token, answer.access_token];
     };
     const code = new URL(browser.url).searchParams.get("code") ?? "";
     const exchange = { grant_type: "authorization_code", code, redirect_uri: redirectUri, code_verifier: verifier };
-    const [, refreshToken] = await askForToken(exchange);
+    const [, refreshToken, accessToken] = await askForToken(exchange);
     const refresh = { grant_type: "refresh_token", refresh_token: String(refreshToken) };
-    for (let i = 0; i < 2; i++) expect(await askForToken(refresh)).toEqual([200, refreshToken]);
+    for (let i = 0; i < 2; i++) expect((await askForToken(refresh)).slice(0, 2)).toEqual([200, refreshToken]);
+    const use = async () => (await ask("/daxels", { authorization: `Bearer ${accessToken}` })).status;
+    expect(await use()).toBe(200);
+    // Somebody else has the code: all that it gave ends.
     expect((await askForToken(exchange))[0]).toBe(400);
+    expect(await use()).toBe(401);
   });
 });
 

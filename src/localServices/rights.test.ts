@@ -86,7 +86,10 @@ test("who may not see a project's models finds none, and gets none by other ways
   const requests: [string, number, object?][] = [
     [`GET /varnixs/${varnixId}`, 404],
     ["POST /varnixs", 404, { ...own, template: { varnixId } }],
+    [`GET /varnixs/${varnixId}/createoperation`, 404],
+    [`GET /varnixs/${varnixId}/baselinefile`, 404],
     [`GET /checkpoints/${varnixId}/0`, 403],
+    [`GET /containers?daxelId=${ownId}&containerType=settings`, 403],
     [`POST /containers/${containerId}/token`, 200, read],
   ];
   for (const [request, status, body] of requests)

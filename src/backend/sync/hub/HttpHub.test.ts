@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -10,6 +10,7 @@ import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { HttpHub } from "./HttpHub.ts";
 
 const varnixId = "";
@@ -73,6 +74,16 @@ test("a question is asked once more with a new token when the hub refuses the ol
   expect(tokens).toHaveLength(2);
 });
 
+test("what the hub refuses is asked once", async () => {
+  let count = 0;
+  const hub = await listen((request, response) => {
+    count++;
+    send(400, "application/json", '{"error":{"message":"The model is locked"}}')(request, response);
+  });
+  await expect(hub.getLatestChangeset({ varnixId })).rejects.toThrow("The model is locked");
+  expect(count).toBe(1);
+});
+
 test("a question is asked again over another connection when one has died without a word", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   onTestFinished(() => void vi.useRealTimers());
@@ -95,14 +106,67 @@ test("half a model is noticed, and asked for again, when a proxy has hidden its 
   expect(readFileSync(targetFile)).toEqual(model);
 });
 
+test("changesets that come in one answer are taken apart as they were, in whatever pieces they arrive", async () => {
+  const random = seededRandom(1);
+  // The first one has more pieces than are written together.
+  const contents = [2000, 1, 9, 700].map((size) =>
+    Buffer.from(Array.from({ length: size }, () => random.integer(0, 255))),
+  );
+  const changesets = contents.map(({ length }, index) => ({ id: String(index).repeat(40), index, size: length }));
+  const bytes = Buffer.concat(contents);
+  const sendPieces: RequestListener = (_request, response) => {
+    for (let at = 0, end = 0; at < bytes.length; at = end) {
+      end = at + random.integer(1, 9);
+      response.write(bytes.subarray(at, end));
+    }
+    response.end();
+  };
+  const hub = await listen(send(200, "application/json", JSON.stringify({ result: changesets })), sendPieces);
+  const targetDir = mkdtempSync(join(tmpdir(), "hub-"));
+  onTestFinished(() => rmSync(targetDir, { recursive: true }));
+  const files = await hub.downloadChangesets({ varnixId, targetDir });
+  expect(files.map(({ pathname }) => readFileSync(pathname))).toEqual(contents);
+});
+
+test("a slow download goes on as long as something comes", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const model = Buffer.alloc(6 * 512);
+  model.writeUInt16BE(512, 16);
+  model.writeUInt32BE(6, 28);
+  let loaded = 0;
+  let requests = 0;
+  const hub = await listen(async (_request, response) => {
+    requests++;
+    for (let at = 0; at < model.length; at += 512) {
+      response.write(model.subarray(at, at + 512));
+      await vi.waitUntil(() => loaded >= at + 512);
+      vi.advanceTimersByTime(15_000);
+    }
+    response.end();
+  });
+  const folder = mkdtempSync(join(tmpdir(), "hub-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const onProgress = (count: number) => {
+    loaded = count;
+    return ProgressStatus.Continue;
+  };
+  await hub.downloadCheckpoint({ varnixId, changeset: { id: "" }, targetFile: join(folder, "model"), onProgress });
+  expect(requests).toBe(1);
+});
+
 test.each<[string, RequestListener]>([
   ["says nothing", keepSilent],
+  ["stops in the middle", (_request, response) => void response.writeHead(200).write("{")],
   ["wants to be left alone", (_request, response) => void response.writeHead(503, { "retry-after": "9" }).end()],
 ])("people can cancel what waits for a hub that %s", async (_name, answer) => {
   const hub = await listen(answer);
   const onProgress = () => ProgressStatus.Abort;
   const cancelled = { errorNumber: ChangeSetStatus.DownloadCancelled };
-  const checkpoint = { varnixId, changeset: { id: "" }, targetFile: "unused", onProgress };
+  const folder = mkdtempSync(join(tmpdir(), "hub-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const checkpoint = { varnixId, changeset: { id: "" }, targetFile: join(folder, "model"), onProgress };
   await expect(hub.downloadCheckpoint(checkpoint)).rejects.toMatchObject(cancelled);
+  expect(readdirSync(folder)).toEqual([]);
   await expect(runCancellable(onProgress, () => hub.getLatestChangeset({ varnixId }))).rejects.toMatchObject(cancelled);
 });

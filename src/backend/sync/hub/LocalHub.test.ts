@@ -184,6 +184,14 @@ describe("LocalHub", () => {
     await expect(all.getVarnix({ varnixId: "../hub" })).rejects.toThrow("not the id of");
   });
 
+  test("keeps nothing of a file that is no model", async () => {
+    const version0 = join(folder, "notes.qvf");
+    writeFileSync(version0, "Notes");
+    const all = new FolderHub(join(folder, "all"), "Ann");
+    await expect(all.createVarnix({ daxelId: "", varnixName: "Notes", version0 })).rejects.toThrow();
+    expect(readdirSync(join(folder, "all"))).toEqual([]);
+  });
+
   test("finds checkpoints", async () => {
     hub.acquireNewBriefcaseId("Ann");
     let id = "";
@@ -412,7 +420,8 @@ describe("LocalHub", () => {
     ])("not with %s", async (_, changed) => {
       hub.acquireNewBriefcaseId("Ann");
       await expect(hub.addChangeset(write({ ...createReal(), ...changed }))).rejects.toThrow();
-      expect(readdirSync(join(hub.rootDir, "changesets"))).toEqual([]);
+      const files = readdirSync(hub.rootDir, { recursive: true }).map(String);
+      expect(files.filter((name) => /^(changesets|copies)./.test(name))).toEqual([]);
       expect(await hub.addChangeset(write(createReal()))).toBe(1);
     });
 
