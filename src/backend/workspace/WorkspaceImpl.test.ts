@@ -103,6 +103,7 @@ describe("WorkspaceDbImpl", () => {
   test.each([
     ["txt", true],
     ["", true],
+    ["a".repeat(16), true],
     ["txt.", false],
     ["a:b", false],
     ["../x", false],
@@ -125,6 +126,18 @@ describe("WorkspaceImpl", () => {
     const dbs = { type: "array", combineArray: true } as const;
     hostState.settingsSchemas.addGroup({ schemaPrefix: "app", settingDefs: { dbs } });
     expect(find()).toEqual(["high", "low"]);
+  });
+
+  test("has databases in the folder and settings in the files that it was given", async () => {
+    createLocalDb("own");
+    const containerDir = join(cloud.folder, "elsewhere");
+    renameSync(workspace.containerDir, containerDir);
+    const settingsFiles = join(cloud.folder, "app.json");
+    writeFileSync(settingsFiles, '{"app/size": 4}');
+    const given = new WorkspaceImpl(new SettingsImpl(), { containerDir, settingsFiles });
+    expect(given.settings.getSetting("app/size")).toBe(4);
+    expect((await given.getWorkspaceDb({ ...local, containerId: "own" })).dbFileName).toContain("elsewhere");
+    given.close();
   });
 
   test("loads each database once, and tells of those that it can't load", async () => {
@@ -152,7 +165,7 @@ describe("WorkspaceImpl", () => {
       db.container.close();
       return [container?.isConnected, workspaceContainers.size];
     };
-    expect(await close(one)).toEqual([true, 1]);
+    for (let time = 0; time < 2; time++) expect(await close(one)).toEqual([true, 1]);
     expect(await close(two)).toEqual([false, 0]);
   });
 

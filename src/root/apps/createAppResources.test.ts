@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
-import { resolveAppPath } from "./appPaths.ts";
+import { isValidAppId, resolveAppPath } from "./appPaths.ts";
 import { createAppResources } from "./createAppResources.ts";
 import { encodePng } from "./icons/png.ts";
 
@@ -79,4 +79,6 @@ test("the id of an app leads nowhere else", () => {
     undefined,
     undefined,
   ]);
+  const ids = ["own", "", " own", "own ", "own.", ".own", "a/own", "a\\own", "own\n[x]", 5];
+  expect(ids.filter(isValidAppId)).toEqual(["own"]);
 });

@@ -2,7 +2,9 @@ import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
 import { setOnlineStatus } from "#backend/state/onlineStatus.ts";
+import { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 import { startCloud, type TestCloud } from "#backend/workspace/testing/startCloud.ts";
+import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import type { NativeCloudContainer } from "#native/VarnixNative.ts";
 import { BlobContainer, type RequestTokenProps } from "./BlobContainerService.ts";
 import { CloudCaches } from "./CloudCaches.ts";
@@ -57,10 +59,18 @@ async function createContainer(...names: string[]): Promise<NativeCloudContainer
   return container;
 }
 
+function placeOf({ baseUri, containerId, storageType }: NativeCloudContainer) {
+  return { baseUri, containerId, storageType };
+}
+
 test("databases of a container have versions", async () => {
   const container = await createContainer("cat:1.0.0", "cat:1.2.0", "cat:2.0.0-rc.1", "catalog:9.0.0", "plain");
   expect(CloudSqlite.querySemverMatch(container, { dbName: "cat" })).toBe("cat:1.2.0");
   expect(CloudSqlite.querySemverMatch(container, { dbName: "cat", includePrerelease: true })).toBe("cat:2.0.0-rc.1");
+  const workspace = new WorkspaceImpl(new SettingsImpl());
+  const open = async (dbName: string) => (await workspace.getWorkspaceDb({ ...placeOf(container), dbName })).dbFileName;
+  expect([await open("cat"), await open("plain")]).toEqual(["cat:1.2.0", "plain"]);
+  workspace.close();
   expect(CloudSqlite.querySemverMatch(container, { dbName: "plain" })).toBe("plain:0.0.0");
   for (const version of ["^2", "newest"])
     expect(() => CloudSqlite.querySemverMatch(container, { dbName: "cat", version })).toThrow(

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { mkdtempDisposable, readdir, readFile, stat } from "node:fs/promises";
+import { mkdtempDisposable, readdir, readFile, stat, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -91,4 +91,22 @@ test("a download that broke off goes on where it was, also in the next run", asy
   expect(ranges).toEqual([undefined, "bytes=100000-", "bytes=200000-"]);
   expect((await readFile(path)).equals(content)).toBe(true);
   expect(await readdir(folder.path)).toEqual(["roads-1.0.0.zip"]);
+});
+
+test("an archive that had come when the process ended is there with the next download", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  const content = Buffer.from("archive");
+  const server = createServer(({ headers: { range } }, response) => {
+    // Nothing follows on the last byte.
+    if (range) response.writeHead(416).end();
+    else response.end(content);
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const downloadUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const sha256 = createHash("sha256").update(content).digest("hex");
+  await writeFile(join(folder.path, `.roads-1.0.0.zip.${sha256.slice(0, 32)}.part`), content);
+  const version = { appId: "roads", version: "1.0.0", archiveFile: { downloadUrl, checksum: { sha256 } } };
+  const path = await openMarketplace([]).downloadVersion(version, folder.path);
+  server.close();
+  expect(await readFile(path, "utf8")).toBe("archive");
 });

@@ -103,10 +103,13 @@ test("another version takes the app's place at once, and the one before stays fo
   expect(await InstalledApps.list()).toMatchObject([{ appId: "notes", version: "1.1.0" }]);
   await expect(InstalledApps.install({ from })).rejects.toThrow("notes 1.1.0 is installed already");
 
-  // Nobody runs a version any more that was left a week ago.
-  utimesSync(running, 0, 0);
-  await InstalledApps.install({ from, overwrite: true });
+  // Nobody runs a version any more that was left a week ago. One that is installed stays, however old it is.
+  for (const path of [running, realpathSync(join(knownPaths.appInstallDir, "notes"))]) utimesSync(path, 0, 0);
+  await InstalledApps.install({ from: await pack("another", describeApp("another", "1.0.0")) });
   expect(existsSync(running)).toBe(false);
+  expect(readInstalled("dist/a.js")).toBe("new");
+  await InstalledApps.remove("another");
+  await InstalledApps.install({ from, overwrite: true });
   expect(dirname(realpathSync(join(knownPaths.appInstallDir, "notes")))).toBe(realpathSync(join(versions, "notes")));
 });
 

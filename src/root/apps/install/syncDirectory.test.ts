@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, expect, test } from "vitest";
@@ -64,6 +73,9 @@ test("a merge that fails leaves the folder as it was", async () => {
   const source = makeFolder("broken", newer);
   // It can't be made where a link leads nowhere.
   symlinkSync(join(folder, "nowhere", "d"), join(target, "d"));
+  const list = () => readdirSync(target, { recursive: true }).sort();
+  const before = list();
   await expect(syncDirectoryPreservingIdentity(source, target, policy)).rejects.toThrow();
   expect(await readAll(target)).toEqual(Object.fromEntries(Object.entries(older).sort()));
+  expect(list()).toEqual(before);
 });
