@@ -57,9 +57,6 @@ async function resolveBuffer(
   }
 }
 
-/** More than any mesh has, in bytes: a document may claim any number. */
-const maxUnpackedLength = 2 ** 30;
-
 async function unpackBufferViews(glTF: Gltf): Promise<void> {
   const compressed = getAll(glTF.bufferViews).filter((view) => view.extensions?.EXT_meshopt_compression);
   if (compressed.length === 0) return;
@@ -69,7 +66,6 @@ async function unpackBufferViews(glTF: Gltf): Promise<void> {
     const bytes = extension && findBytes(glTF, extension);
     if (!bytes) continue;
     const { count, byteStride, mode, filter } = extension;
-    if (!(count * byteStride <= maxUnpackedLength)) continue;
     try {
       view.resolvedData = decompressor?.decodeBufferView(count, byteStride, bytes, mode, filter);
     } catch {

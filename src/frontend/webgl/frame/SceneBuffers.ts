@@ -145,6 +145,11 @@ export class SceneBuffers implements IDisposable {
     ]);
   }
 
+  /** Whether colours can have other values than 0 to 1. */
+  get hasFloats(): boolean {
+    return this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
+  }
+
   /** Software is slow with 16-bit floats, graphics cards with 32-bit ones. */
   private get usesWideFloats(): boolean {
     const { maxRenderType, isSoftware } = this.context.capabilities;
@@ -153,14 +158,12 @@ export class SceneBuffers implements IDisposable {
 
   get sumTexture(): AttachmentTexture {
     const { rgba8, rgba16f, rgba32f } = texelFormats;
-    const isFloat = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
-    return this.getTexture("sum", isFloat ? (this.usesWideFloats ? rgba32f : rgba16f) : rgba8);
+    return this.getTexture("sum", this.hasFloats ? (this.usesWideFloats ? rgba32f : rgba16f) : rgba8);
   }
 
   get weightTexture(): AttachmentTexture {
     const { rgba8, r16f, r32f } = texelFormats;
-    const isFloat = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
-    return this.getTexture("weight", isFloat ? (this.usesWideFloats ? r32f : r16f) : rgba8);
+    return this.getTexture("weight", this.hasFloats ? (this.usesWideFloats ? r32f : r16f) : rgba8);
   }
 
   get translucent(): FrameBuffer {
@@ -169,8 +172,7 @@ export class SceneBuffers implements IDisposable {
 
   get openingsTexture(): AttachmentTexture {
     const { rgba8, rgba16f } = texelFormats;
-    const isFloat = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
-    return this.getTexture("openings", isFloat ? rgba16f : rgba8);
+    return this.getTexture("openings", this.hasFloats ? rgba16f : rgba8);
   }
 
   get openings(): FrameBuffer {

@@ -8,7 +8,6 @@ import { writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
 import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { writeTransform } from "#frontend/webgl/draw/matrices.ts";
 import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
-import { RenderType } from "#frontend/webgl/gl/Capabilities.ts";
 import type { FrameBuffer } from "#frontend/webgl/gl/FrameBuffer.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { type AttachmentTexture, type TextureHandle, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
@@ -124,14 +123,8 @@ export class SceneCompositor implements IDisposable {
       steps.push(["Point clouds", () => this.drawPointClouds(clouds.filter(hasEyeDomeLight), frame)]);
     }
     if (is3d && viewFlags.shadows) steps.push(["Shadows", () => this.drawShadows(commands, frame, isHasty)]);
-    if (
-      is3d &&
-      viewFlags.ambientOcclusion &&
-      !isHasty &&
-      capabilities.maxRenderType !== RenderType.TextureUnsignedByte
-    ) {
+    if (is3d && viewFlags.ambientOcclusion && !isHasty && this.buffers.hasFloats)
       steps.push(["Ambient occlusion", () => this.drawAmbientOcclusion(frame)]);
-    }
 
     if (base.plan.atmosphere && is3d) steps.push(["Atmosphere", () => this.drawAtmosphere(frame)]);
     const translucent = commands.getCommands(RenderPass.Translucent);
@@ -487,11 +480,12 @@ export class SceneCompositor implements IDisposable {
 
   /** Finds out where the view looks into bodies that a clip has opened. */
   private countOpenings(bodies: readonly DrawCommand[], frame: FrameParams): void {
-    const { gl, capabilities } = this.context;
-    const mayCount = capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
+    const { gl } = this.context;
+    // Without negative numbers, nothing can be counted: then all are taken for open.
+    const { hasFloats } = this.buffers;
     this.buffers.openings.bind();
-    gl.clearBufferfv(gl.COLOR, 0, [mayCount ? 0 : 1, 0, 0, 0]);
-    if (!mayCount) return;
+    gl.clearBufferfv(gl.COLOR, 0, [hasFloats ? 0 : 1, 0, 0, 0]);
+    if (!hasFloats) return;
     this.setDepth("ignore");
     gl.enable(gl.BLEND);
     gl.blendFunc(gl.ONE, gl.ONE);

@@ -83,8 +83,7 @@ const ProgramSwitch = {
   /** Surfaces that show nothing but a picture, see `isBare`. */
   Bare: 2097152,
 } as const;
-/** The sum of all `ProgramSwitch` values: it changes with each new one. */
-const allSwitches = 4194303;
+const allSwitches = Object.values(ProgramSwitch).reduce((all, bit) => all | bit, 0);
 /** Normal maps are read as textures are, and the others say how. */
 const picturedSwitches =
   ProgramSwitch.NormalMapped |
@@ -122,7 +121,7 @@ export class Techniques implements IDisposable {
   drawsBodiesAsOpen = false;
   /** Whether highlights are worked out at corners alone, which takes no program of its own either. */
   omitsShine = false;
-  private areTexturesWanted = false;
+  private _hasBegunTextured = false;
   /** Common variants that the graphics card is given while nothing else is to do. */
   private readonly idleWork: Variant[] = [
     commonVariant,
@@ -198,8 +197,8 @@ export class Techniques implements IDisposable {
 
   /** Starts compiling what draws most textures. Returns false if that has been done. */
   beginCompilingTextured(): boolean {
-    if (this.areTexturesWanted) return false;
-    this.areTexturesWanted = true;
+    if (this._hasBegunTextured) return false;
+    this._hasBegunTextured = true;
     for (const variant of texturedVariants) this.getProgram(...variant).beginCompiling();
     this.context.gl.flush();
     return true;
@@ -207,7 +206,7 @@ export class Techniques implements IDisposable {
 
   /** Whether `beginCompilingTextured` was called. */
   get hasBegunTextured(): boolean {
-    return this.areTexturesWanted;
+    return this._hasBegunTextured;
   }
 
   get isCompiling(): boolean {

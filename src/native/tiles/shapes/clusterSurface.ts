@@ -1,3 +1,4 @@
+import { findFirstSlot } from "./findFirstSlot.ts";
 import { measureArea, mix, type Surface, takeUsedPoints } from "./Surface.ts";
 
 /** Thin parts may vanish, and with them what the surface covers. */
@@ -61,8 +62,7 @@ function findCells(points: Float64Array, isOnBorder: Uint8Array, square: number,
     const x = Math.floor((points[3 * i] - points[0]) * scale);
     const y = Math.floor((points[3 * i + 1] - points[1]) * scale);
     const z = Math.floor((points[3 * i + 2] - points[2]) * scale);
-    const mixed = Math.imul(x, 0x9e3779b1) ^ Math.imul(y, 0x85ebca77) ^ Math.imul(z, 0xc2b2ae3d);
-    let slot = Math.imul(mixed ^ (mixed >>> 15), 0x2c1b3c6d) >>> shift;
+    let slot = findFirstSlot(x, y, z, shift);
     while (table[slot] !== 0 && (places[3 * slot] !== x || places[3 * slot + 1] !== y || places[3 * slot + 2] !== z))
       slot = (slot + 1) & last;
     if (table[slot] === 0) {
@@ -179,8 +179,7 @@ function joinCells(triangles: Uint32Array, { ofPoint }: Cells): Uint32Array {
       b = c;
       c = first;
     }
-    const mixed = Math.imul(a, 0x9e3779b1) ^ Math.imul(b, 0x85ebca77) ^ Math.imul(c, 0xc2b2ae3d);
-    let slot = Math.imul(mixed ^ (mixed >>> 15), 0x2c1b3c6d) >>> shift;
+    let slot = findFirstSlot(a, b, c, shift);
     for (; table[slot] !== 0; slot = (slot + 1) & last) {
       const at = table[slot] - 1;
       if (joined[at] === a && joined[at + 1] === b && joined[at + 2] === c) break;

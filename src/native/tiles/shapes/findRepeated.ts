@@ -1,3 +1,4 @@
+import { findFirstSlot } from "./findFirstSlot.ts";
 import { briefArrays } from "./ShortArrays.ts";
 
 /** For up to this many points, comparing each with all others takes less time than sorting them into a table. */
@@ -55,8 +56,7 @@ function findByTable(points: Float64Array, steps: number): Uint32Array | undefin
     const x = toPlace(points[3 * i], firstX, steps);
     const y = toPlace(points[3 * i + 1], firstY, steps);
     const z = toPlace(points[3 * i + 2], firstZ, steps);
-    const mixed = Math.imul(x, 0x9e3779b1) ^ Math.imul(y, 0x85ebca77) ^ Math.imul(z, 0xc2b2ae3d);
-    let slot = Math.imul(mixed ^ (mixed >>> 15), 0x2c1b3c6d) >>> shift;
+    let slot = findFirstSlot(x, y, z, shift);
     for (; table[slot] !== 0; slot = (slot + 1) & last) {
       const other = 3 * (table[slot] - 1);
       if (
