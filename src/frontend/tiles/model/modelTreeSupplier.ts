@@ -57,7 +57,7 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     const allowInstancing = !renderSystem.isSoftware && !timeline;
     const { rootContentId } = ContentIdProvider.create(allowInstancing, defaultTileOptions);
     const isLoaded = tileAdmin.requestTileTreeProps(varnix, id);
-    // All tiles need the worker, and most views the first tile, unless there are many models.
+    // All tiles need the workers, and most views the first tile, unless there are many models.
     const isExpected = tileAdmin.numWaitingTrees <= maxWaitingTrees;
     const firstContent = isExpected ? tileAdmin.requestContentAhead(varnix, id, rootContentId) : undefined;
     startVxtlWorkers();

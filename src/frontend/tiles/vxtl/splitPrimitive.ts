@@ -62,7 +62,7 @@ export function splitByVertices<T extends VxtlGeometryPrimitive>(
 interface VertexGroup {
   /** The vertices of the primitive that is split. */
   readonly vertices: readonly number[];
-  /** The new index of each vertex of the primitive; -1 for those of other nodes. */
+  /** The new index of each vertex of the primitive; -1 for those of other groups. */
   readonly newIndices: Int32Array;
 }
 

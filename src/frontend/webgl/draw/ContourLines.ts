@@ -12,8 +12,8 @@ const rowsPerGroup = 4;
 export class ContourLines implements IDisposable {
   readonly display: ContourDisplay;
   /**
-   * For each group four rows: interval, every how manieth line is a major one, and 1 to show the surface; colour and width
-   * of major lines; the same of minor lines; the patterns of both, in halves of 16 bits.
+   * For each group four rows: interval, number of intervals from one major line to the next, and 1 to show the surface; colour
+   * and width of major lines; those of minor lines; the patterns of both, in halves of 16 bits.
    */
   readonly styles: DataTexture;
   /** In eye coordinates: the way up, and the height of their origin above the base of the lines. */

@@ -25,8 +25,7 @@ const maxTrianglesAtOnce = 150_000;
 export const piecesPerBlock = 4;
 /** Levels with more than this share of the triangles of the one before aren't kept. */
 const maxShare = 0.8;
-
-/** With more than this share of them, a surface is so rough that a level is left out after this one. */
+/** A surface whose next level has more than this share of its triangles is rough. Its levels are farther apart. */
 const maxRoughShare = 0.5;
 
 /** One level of detail of a large mesh, in pieces. */

@@ -27,7 +27,7 @@ import { warmUp } from "./warmUp.ts";
 
 /** How much of a file each connection keeps in memory, in KB. The system keeps it too: more takes memory and saves no time. */
 const pageCacheSize = 8 * 1024;
-/** The same while a whole model is read, each page once. */
+/** `pageCacheSize` while a whole model is read, each page once. */
 const scanCacheSize = 2 * 1024;
 /** Fewer elements aren't worth the work to join what several threads made of them. */
 const minSharedElements = 1000;
