@@ -58,7 +58,10 @@ test.each([
   ["in feet", "building-feet.tpc", ["x", "y", "z"]],
   ["with heights above the sea", "building-sea.tpc", ["z"]],
 ] as const)("a point cloud %s lies on the surfaces that it was measured from", async (_, file, axes) => {
-  await attach(`/maps/clouds/${file}`, "TarsiBlob", "TPC");
+  const path = `/maps/clouds/${file}`;
+  // The services make it for the first request. On a busy machine, that takes longer than views wait.
+  await run(`await fetch(_rootProcess.initOptions.services.api + "${path}", { method: "HEAD" });`);
+  await attach(path, "TarsiBlob", "TPC");
   for (const axis of axes) {
     const differences = (await run(`
       const states = viewport.displayStyle.contextRealityModelStates;
