@@ -2,6 +2,9 @@ import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { findChromium } from "./scripts/chromium.js";
 
+// Tests compare texts, numbers and dates as they are in English, whatever the language of the machine.
+Object.assign(process.env, { LC_ALL: "C.UTF-8", LANGUAGE: "en" });
+
 export default defineConfig({
   test: {
     // Test files on one worker share their modules: ten times faster, but no vi.mock, and tidy up what you change.
