@@ -1,9 +1,10 @@
 import { once } from "node:events";
-import { createServer, type IncomingMessage, type RequestListener, type Server } from "node:http";
+import type { IncomingMessage, RequestListener, Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { createRequestListener } from "#localServices/createRequestListener.ts";
 import { createMapRoutes } from "#localServices/maps/createMapRoutes.ts";
 import { groundHeight, summit } from "#localServices/maps/madeUpPlace.ts";
+import { createTestServer } from "./createTestServer.ts";
 
 /** A map server of its own, which remembers what it was asked. It has all map services of the local ones unless given. */
 export class MapServer {
@@ -44,7 +45,7 @@ export class MapServer {
   }
 
   static async start(listener?: RequestListener): Promise<MapServer> {
-    const server = createServer();
+    const server = createTestServer();
     await once(server.listen(0, "127.0.0.1"), "listening");
     const started = new MapServer(server);
     started.listener = listener;

@@ -10,10 +10,11 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
+import { createTestServer } from "./createTestServer.ts";
 
 /** Where installed products look for updates, with packages of several versions made from one. */
 export class UpdateServer {
@@ -24,7 +25,7 @@ export class UpdateServer {
   private readonly server: Server;
 
   private constructor() {
-    this.server = createServer((request, response) => {
+    this.server = createTestServer((request, response) => {
       if (!this.intercept(request, response)) this.answer(request, response);
     });
   }

@@ -1,4 +1,3 @@
-import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { WebSocketServer } from "ws";
 import { rpcHttpSteps } from "#backend/host/rpcHttpSteps.ts";
@@ -17,6 +16,7 @@ import { EchoRpcInterface, type FailureKind, LateRpcInterface } from "#common/rp
 import { VarnixError } from "#common/VarnixError.ts";
 import { DaxelError } from "#core/errors/DaxelError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { createTestServer } from "./createTestServer.ts";
 
 // Serves `EchoRpcInterface` in a process of its own, which sends its port: over HTTP, over IPC on the path /ipc, and
 // on /bare, for comparison, an echo or as many bytes as the message says.
@@ -96,7 +96,7 @@ RpcManager.registerImpl(LateRpcInterface, LateRpcImpl);
 RpcManager.initialize(SessionConfiguration, [LateRpcInterface]);
 
 const { protocol } = RpcConfiguration.obtain(CorvaneCloudRpcConfiguration);
-const server = createServer(createRpcHttpHandler(protocol, rpcHttpSteps));
+const server = createTestServer(createRpcHttpHandler(protocol, rpcHttpSteps));
 const sockets = new WebSocketServer({ server });
 sockets.on("connection", (socket, request) => {
   if (request.url === "/bare")
@@ -106,7 +106,5 @@ sockets.on("connection", (socket, request) => {
     });
   else IpcWebSocketTransport.connect(socket);
 });
-// On a busy machine a client may be about to use a connection that the server has just given up.
-server.keepAliveTimeout = 120_000;
 server.listen(0, "127.0.0.1", () => process.send?.((server.address() as AddressInfo).port));
 process.once("disconnect", () => process.exit());

@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
-import { createServer, type Server } from "node:http";
+import type { Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -9,6 +9,7 @@ import { createRequestListener } from "#localServices/createRequestListener.ts";
 import { createServices } from "#localServices/createServices.ts";
 import { openStore } from "#localServices/openStore.ts";
 import { TokenStore } from "#localServices/TokenStore.ts";
+import { createTestServer } from "#testing/createTestServer.ts";
 
 export const pageOrigin = "http://page.test";
 
@@ -54,7 +55,7 @@ export class ServicesUnderTest {
   }
 
   static async start(): Promise<ServicesUnderTest> {
-    const server = createServer();
+    const server = createTestServer();
     await once(server.listen(0, "127.0.0.1"), "listening");
     return new ServicesUnderTest(server);
   }

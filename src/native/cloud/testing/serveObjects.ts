@@ -1,5 +1,5 @@
-import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { createTestServer } from "#testing/createTestServer.ts";
 
 export interface ObjectServer extends AsyncDisposable {
   readonly url: string;
@@ -15,7 +15,7 @@ export async function serveObjects(token: string): Promise<ObjectServer> {
   const states = new Map<string, string>();
   const requests: string[] = [];
   let changes = 0;
-  const server = createServer(async (request, response) => {
+  const server = createTestServer(async (request, response) => {
     const { pathname, search } = new URL(request.url ?? "", "http://localhost");
     const body = Buffer.concat(await request.toArray());
     const answer = (status: number, content?: Buffer) => {

@@ -1,7 +1,8 @@
 import { once } from "node:events";
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
+import { createTestServer } from "#testing/createTestServer.ts";
 
 /** An identity provider that signs everybody in at once, and takes each refresh token only once, as many do. */
 export class RotatingProvider {
@@ -21,7 +22,7 @@ export class RotatingProvider {
   readonly revoked: string[] = [];
   private readonly refreshTokens = new Map<string, string>();
   private count = 0;
-  private readonly server = createServer((request, response) => void this.answer(request, response));
+  private readonly server = createTestServer((request, response) => void this.answer(request, response));
 
   async start(): Promise<void> {
     await once(this.server.listen(Number(URL.parse(this.issuer)?.port ?? 0), "127.0.0.1"), "listening");
