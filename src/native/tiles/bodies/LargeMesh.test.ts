@@ -5,6 +5,7 @@ import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { computeFacetNormals } from "#native/tiles/shapes/computeFacetNormals.ts";
 import type { Shape } from "#native/tiles/shapes/Shape.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
+import { createGround } from "#native/tiles/testing/createGround.ts";
 import { plainLook } from "./Body.ts";
 import {
   isPrepared,
@@ -144,16 +145,11 @@ test("the draft of a ground shows nothing but its border, although clusters of i
   await areSurfacesReady;
   const side = 300;
   const random = seededRandom(1);
-  const point = Array.from({ length: (side + 1) ** 2 }, (_, i) => {
-    const place = [i % (side + 1), Math.floor(i / (side + 1))];
+  const indexedMesh = createGround(side, (...place) => {
     const isInside = place.every((value) => value > 0 && value < side);
     return [...place.map((value) => value + (isInside ? random.between(-0.4, 0.4) : 0)), 0];
   });
-  const pointIndex = Array.from({ length: side ** 2 }, (_, i) => {
-    const first = i + Math.floor(i / side) + 1;
-    return [first, first + 1, first + side + 2, 0, first, first + side + 2, first + side + 1, 0];
-  }).flat();
-  const source = openStream(new Map(), () => [{ indexedMesh: { point, pointIndex } }]);
+  const source = openStream(new Map(), () => [{ indexedMesh }]);
   prepareDrafts(source, 2);
   const shape = readDrafts(source)?.largeMeshes[0].createBody(plainLook).getShape(2) as Shape;
   const isOnBorder = (corner: number) =>
@@ -167,16 +163,11 @@ test("the draft of a ground shows nothing but its border, although clusters of i
 test("a ground of steep steps has a draft, which shows them", async () => {
   await areSurfacesReady;
   const side = 400;
-  const point = Array.from({ length: (side + 1) ** 2 }, (_, i) => {
-    const [x, y] = [i % (side + 1), Math.floor(i / (side + 1))];
+  const indexedMesh = createGround(side, (x, y) => {
     const step = Math.hypot(x, y) / 40;
     return [x, y, 10 * (Math.floor(step) + Math.max(0, 5 * (step % 1) - 4))];
   });
-  const pointIndex = Array.from({ length: side ** 2 }, (_, i) => {
-    const first = i + Math.floor(i / side) + 1;
-    return [first, first + 1, first + side + 2, 0, first, first + side + 2, first + side + 1, 0];
-  }).flat();
-  const source = openStream(new Map(), () => [{ indexedMesh: { point, pointIndex } }]);
+  const source = openStream(new Map(), () => [{ indexedMesh }]);
   expect(prepareDrafts(source, 1)?.isDrafted).toBe(true);
   const body = readDrafts(source)?.largeMeshes[0].createBody(plainLook);
   const { points, triangles } = expectDefined(body?.getShape(1)) as Shape;

@@ -24,6 +24,7 @@ import { readLineStyle } from "#native/tiles/shapes/lineStyles.ts";
 import { simplifyShape } from "#native/tiles/shapes/meshShapes.ts";
 import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
+import { createGround } from "#native/tiles/testing/createGround.ts";
 import { areaOf, coverOf, type DecodedElement, decodeTile, volumeOf } from "#native/tiles/testing/decodeTile.ts";
 import { Appearances } from "./Appearances.ts";
 import { makeTile } from "./makeTile.ts";
@@ -983,13 +984,7 @@ test.each([
   ["a tube shows none", (x: number, y: number) => [Math.cos(x), y, Math.sin(x)], 0],
 ])("of the net of a mesh, %s", (_, toPoint, expected, end = 9) => {
   const side = 6;
-  const point = Array.from({ length: (side + 1) ** 2 }, (_, i) =>
-    toPoint(((i % (side + 1)) * 2 * Math.PI) / side - 3, Math.floor(i / (side + 1)) - 3),
-  );
-  const pointIndex = Array.from({ length: side ** 2 }, (_, i) => {
-    const first = i + Math.floor(i / side) + 1;
-    return [first, first + 1, first + side + 1, 0, first + 1, first + side + 2, first + side + 1, 0];
-  }).flat();
+  const { point, pointIndex } = createGround(side, (x, y) => toPoint((x * 2 * Math.PI) / side - 3, y - 3));
   const clip = [{ planes: { clips: [[{ normal: [-1, 0, 0], dist: -end }]] } }];
   const sectionCut = new SectionCut(JSON.stringify(clip));
   const countNet = (ownNormals: object) => {

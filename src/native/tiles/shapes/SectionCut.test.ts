@@ -1,12 +1,14 @@
 import { beforeAll, expect, test } from "vitest";
 import { expectDefined } from "#core/expectDefined.ts";
 import { plainLook } from "#native/tiles/bodies/Body.ts";
+import { readSurface } from "#native/tiles/bodies/readSurface.ts";
 import { createSphereBody } from "#native/tiles/bodies/roundBodies.ts";
+import { createGround } from "#native/tiles/testing/createGround.ts";
 import { createSurfaceShape } from "./createSurfaceShape.ts";
 import { getBoxShape } from "./prismShapes.ts";
 import { SectionCut } from "./SectionCut.ts";
 import { identityMatrix, netEdge, type Shape } from "./Shape.ts";
-import { areSurfacesReady, createSurface } from "./Surface.ts";
+import { areSurfacesReady } from "./Surface.ts";
 
 beforeAll(() => areSurfacesReady);
 
@@ -34,15 +36,9 @@ test.each([
 
 test("the net of a ground stays beside a cut", () => {
   const side = 8;
-  const points = Float64Array.from({ length: 3 * (side + 1) ** 2 }, (_, i) => {
-    const [x, y] = [Math.floor(i / 3) % (side + 1), Math.floor(i / 3 / (side + 1))];
-    return [x, y, 0.1 * Math.cos(x) * Math.cos(y)][i % 3];
-  });
-  const triangles = Uint32Array.from({ length: 6 * side ** 2 }, (_, i) => {
-    const square = Math.floor(i / 6);
-    return square + Math.floor(square / side) + [0, 1, side + 1, 1, side + 2, side + 1][i % 6];
-  });
-  const ground = createSurfaceShape(createSurface(points, triangles), 40, { hasNet: true });
+  const { point, pointIndex } = createGround(side, (x, y) => [x, y, 0.1 * Math.cos(x) * Math.cos(y)]);
+  const surface = expectDefined(readSurface(Float64Array.from(point.flat()), pointIndex));
+  const ground = createSurfaceShape(surface, 40, { hasNet: true });
   const countNet = ({ edges }: Shape) => edges.filter((edge) => edge === netEdge).length;
   expect(countNet(ground)).toBe(3 * side ** 2 - 2 * side);
   // Four columns of squares are left, and a part of the fifth.

@@ -1,6 +1,8 @@
 import { beforeAll, describe, expect, test } from "vitest";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { readSurface } from "#native/tiles/bodies/readSurface.ts";
+import { createGround } from "#native/tiles/testing/createGround.ts";
 import { changeShape } from "./changeShape.ts";
 import { createSurfaceShape } from "./createSurfaceShape.ts";
 import { findOutlines } from "./findOutlines.ts";
@@ -192,15 +194,8 @@ test.each([
       expectDefined(changeShape(createSurfaceShape(surface, 40, { hasNet: true }), identityMatrix, (mesh) => mesh)),
   ],
 ])("the net of a %s ground that is simplified has no fans to its border, which keeps all points", (_, createShape) => {
-  const side = 64;
-  const points = Float64Array.from({ length: 3 * (side + 1) ** 2 }, (_, i) => {
-    const [x, y] = [Math.floor(i / 3) % (side + 1), Math.floor(i / 3 / (side + 1))];
-    return [x, y, Math.cos(x / 9) * Math.cos(y / 9)][i % 3];
-  });
-  const triangles = Uint32Array.from({ length: 6 * side ** 2 }, (_, i) => {
-    const square = Math.floor(i / 6);
-    return square + Math.floor(square / side) + [0, 1, side + 1, 1, side + 2, side + 1][i % 6];
-  });
+  const { point, pointIndex } = createGround(64, (x, y) => [x, y, Math.cos(x / 9) * Math.cos(y / 9)]);
+  const { points, triangles } = expectDefined(readSurface(Float64Array.from(point.flat()), pointIndex));
   const fewer = expectDefined(
     findFewerTriangles(points, triangles, { error: 0.3, leastIndices: 0, keepsBorder: true }),
   );
