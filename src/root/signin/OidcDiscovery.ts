@@ -6,6 +6,8 @@ const maxAgeSeconds = 86_400;
 const maxAttempts = 3;
 const pauseMs = 300;
 const timeoutMs = 15_000;
+/** The services of this machine start with the first request, which takes long while it is busy. */
+const localTimeoutMs = 60_000;
 
 /** Finds out how an identity provider is asked, and remembers it as long as the provider allows. */
 export class OidcDiscovery {
@@ -33,7 +35,7 @@ async function fetchMetadata(issuer: string): Promise<{ metadata: ServerMetadata
       const response = await fetch(`${issuer.replace(/\/$/, "")}/.well-known/openid-configuration`, {
         headers: { Accept: "application/json" },
         redirect: "error",
-        signal: AbortSignal.timeout(timeoutMs),
+        signal: AbortSignal.timeout(isLocalProvider(issuer) ? localTimeoutMs : timeoutMs),
       });
       if (!response.ok) throw new Error(`The identity provider ${issuer} answered ${response.status}`);
       return { metadata: (await response.json()) as ServerMetadata, headers: response.headers };
