@@ -37,6 +37,7 @@ export { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 export { DaxelError, type DaxelErrorId, type DaxelErrorProps } from "#core/errors/DaxelError.ts";
 export { GeoServiceStatus } from "#core/errors/GeoServiceStatus.ts";
 export type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
+export { memberName } from "#core/errors/memberName.ts";
 export { RpcInterfaceStatus } from "#core/errors/RpcInterfaceStatus.ts";
 export { StatusCategory, type StatusCategoryHandler } from "#core/errors/StatusCategory.ts";
 export { type UnexpectedErrorHandler, UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
