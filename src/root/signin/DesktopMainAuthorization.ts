@@ -316,7 +316,9 @@ export class DesktopMainAuthorization {
 
   /** A service that refuses even such a token would refuse the next one too. */
   private get isNew(): boolean {
-    return Number(this.expiry) - Date.now() > (this.lifetime - newInSeconds) * 1000;
+    const age = this.lifetime * 1000 - (Number(this.expiry) - Date.now());
+    // Below zero the clock was set back since: nobody knows how old the token is.
+    return age >= 0 && age < newInSeconds * 1000;
   }
 
   private isValid(bufferInSeconds: number): boolean {

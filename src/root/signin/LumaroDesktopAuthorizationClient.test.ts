@@ -170,6 +170,16 @@ test("a token that services refuse is renewed, unless the provider has ended the
   }
 });
 
+test("a token that has ended is renewed although the clock was set back", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const profile = startProfile();
+  await profile.trySigningIn();
+  const token = await profile.getAccessToken();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  expect(await profile.getAccessToken(token)).not.toBe(token);
+});
+
 test("a token that ends soon is renewed after half its life", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
