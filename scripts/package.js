@@ -10,7 +10,8 @@ import { buildBundles } from "./build.js";
 const help = `Options:
   --version 1.2.3        the product's version, else that of package.json
   --prerelease           says in its title that it is for trying what comes next
-  --services FILE        where the cloud services are: JSON with all names of src/common/host/ServiceAddresses.ts
+  --services FILE        where the cloud services are: JSON with all names of src/common/host/ServiceAddresses.ts;
+                         they must let pages of http://page.lumaro.localhost read their answers (CORS)
   --feed ADDRESS         the folder on a server where installed products look for updates
   --key FILE             the Ed25519 key (PEM) that signs updates; needed with --feed
   --out FOLDER           dist/package unless given

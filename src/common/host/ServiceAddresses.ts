@@ -1,6 +1,7 @@
 /**
  * Where the cloud services are, and with what a person signs in there. Addresses end without a slash.
- * Access tokens are sent only to the origins of these addresses.
+ * Access tokens are sent only to the origins of these addresses. The page asks most of them itself: they must let the origin
+ * http://page.lumaro.localhost read their answers (CORS).
  */
 export interface ServiceAddresses {
   /** The identity provider. */
