@@ -40,3 +40,25 @@ test("posts once, through the route to servers on plain http:", async () => {
     await expect(servers.post(url, { code: 1 })).rejects.toThrow("Failed to fetch");
   expect(sent).toEqual(["POST /route?url=http://plain.test/token", "POST https://safe.test/token"]);
 });
+
+test("asks through the route what the page can't read, although it has read something else of the same host", async () => {
+  const sent: string[] = [];
+  vi.stubGlobal("fetch", async (url: string, { headers, mode }: RequestInit) => {
+    const isReadable = !url.includes("closed") && !new Headers(headers).has("authorization");
+    if (!url.startsWith("/route") && !isReadable && mode !== "no-cors") throw new TypeError("Failed to fetch");
+    sent.push(decodeURIComponent(url));
+    return new Response("");
+  });
+  const createServers = async () => {
+    const servers = new MapServerAccess();
+    servers.openRoute = async () => "/route";
+    await servers.fetch("https://maps.test/open");
+    return servers;
+  };
+  await (await createServers()).fetch("https://maps.test/open", { headers: new Headers({ authorization: "Basic" }) });
+  expect(sent.at(-1)).toBe("/route?url=https://maps.test/open");
+  const servers = await createServers();
+  servers.allow("https://maps.test/closed");
+  await servers.fetch("https://maps.test/closed");
+  expect(sent.at(-1)).toBe("/route?url=https://maps.test/closed");
+});

@@ -36,8 +36,8 @@ export class MapServerAccess {
   private readonly refusedOrigins = new Set<string>();
   /** Ways to servers that the page can't read itself, keyed by origin. */
   private readonly routes = new Map<string, Promise<string>>();
-  /** The origins of servers that the page can read itself. */
-  private readonly readableOrigins = new Set<string>();
+  /** The servers that the page can read itself: see `getReadableKey`. */
+  private readonly readable = new Set<string>();
   private readonly queue = new RouteQueue();
 
   /** Says that people have chosen this address themselves. */
@@ -46,6 +46,8 @@ export class MapServerAccess {
     if (!origin) return;
     this.answers.set(origin, Promise.resolve(true));
     this.refusedOrigins.delete(origin);
+    // Its host may have several servers, and the page can't read all of them.
+    this.readable.delete(origin);
   }
 
   /** Whether people have refused the server of an address. */
@@ -108,12 +110,13 @@ export class MapServerAccess {
   private async send(origin: string, url: string, init: RequestInit, timeoutMs: number): Promise<Response> {
     const known = await this.findRoute(origin);
     if (known !== undefined) return this.sendThrough(origin, known, url, init, timeoutMs);
+    const readableKey = getReadableKey(origin, init);
     try {
       const response = await fetchInTime(url, init, timeoutMs);
-      this.readableOrigins.add(origin);
+      this.readable.add(readableKey);
       return response;
     } catch (error) {
-      const mayNeedRoute = this.openRoute && !this.isOwn(origin) && !this.readableOrigins.has(origin);
+      const mayNeedRoute = this.openRoute && !this.isOwn(origin) && !this.readable.has(readableKey);
       if (!mayNeedRoute || isTimeout(error) || init.credentials === "include" || init.body) throw error;
       // People are asked about a route only where that can help.
       if (!(await isAnswering(url, timeoutMs))) throw error;
@@ -179,6 +182,14 @@ export function createRefusal(origin: string): DaxelError {
     daxelErrorId: { scope: "map-layers", key: "MapServerRefused" },
     message: `Nobody has allowed to load anything from ${origin}`,
   });
+}
+
+/**
+ * Browsers ask first whether a page may send a password. Many servers want the password for that question, too: then pages can
+ * only read what is open to all.
+ */
+function getReadableKey(origin: string, { headers }: RequestInit): string {
+  return new Headers(headers).has("authorization") ? `${origin} with a password` : origin;
 }
 
 function getPageOrigin(): string | undefined {
