@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { MessageBoxValue } from "#frontend/services/messageBoxes.ts";
@@ -45,4 +47,28 @@ test("a changed place outlives other tools, and is only given up when people say
   viewport.changeView(viewport.view.clone());
   await vi.waitUntil(() => toolAdmin.activeTool?.toolId === "Select", { timeout: 10_000 });
   expect(ProjectExtentsClipDecoration.get()).toBeUndefined();
+});
+
+test("the sun follows when the model is turned, also in views that were saved before", async () => {
+  const { viewport, model } = boxes;
+  const getSun = () => {
+    const { settings } = viewport.view.displayStyle;
+    if (!(settings instanceof DisplayStyle3dSettings)) throw new Error("The view is flat");
+    return settings.lights.solar.direction;
+  };
+  const place = Cartographic.fromDegrees({ longitude: 7, latitude: 50 });
+  const turnNorth = (degrees: number) =>
+    model.setEcefLocation(
+      EcefLocation.createFromCartographicOrigin(place, Point3d.create(), Angle.createDegrees(degrees)).toJSON(),
+    );
+  turnNorth(0);
+  const { settings } = viewport.view.displayStyle;
+  if (settings instanceof DisplayStyle3dSettings) settings.setSunTime(Date.UTC(2026, 5, 1, 10), model);
+  const saved = viewport.view.clone();
+  const { x, y, z } = getSun();
+  turnNorth(180);
+  const turned = { x: expect.closeTo(-x, 3), y: expect.closeTo(-y, 3), z: expect.closeTo(z, 3) };
+  expect(getSun()).toMatchObject(turned);
+  viewport.changeView(saved);
+  expect(getSun()).toMatchObject(turned);
 });

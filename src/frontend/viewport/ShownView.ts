@@ -1,3 +1,4 @@
+import { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
 import type { QoEvent } from "#core/events/QoEvent.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
@@ -87,10 +88,12 @@ export class ShownView {
   attach(): void {
     const { viewport, removers } = this;
     const { view, varnix } = viewport;
+    this.placeSun();
     this.followView(view);
     // Whatever holds the viewport: a closed model can't be shown any longer.
     removers.push(varnix.onClose.addListener(this.onModelClosed));
     view.attachToViewport(viewport);
+    removers.push(varnix.onEcefLocationChanged.addListener(() => this.placeSun()));
     const redraw = () => viewport.invalidateController();
     if (this.tiles.attachMaps()) removers.push(varnix.onMapElevationLoaded.addListener(redraw));
     // The surroundings lie elsewhere, and what is in sight reaches farther.
@@ -100,6 +103,14 @@ export class ShownView {
       removers.push(AppServices.tileAdmin.onTileTreeLoad.addListener((owner) => this.makeRoomForTree(owner)));
     viewport.invalidateHilite();
     viewport.updateSubCategories(view.categorySelector.categories);
+  }
+
+  /** Puts the sun of the view's time where it stands now: since the view was saved, the model may have got another place. */
+  private placeSun(): void {
+    const { displayStyle, varnix } = this.viewport.view;
+    const { settings } = displayStyle;
+    if (settings instanceof DisplayStyle3dSettings && settings.sunTime && varnix.isGeoLocated)
+      settings.setSunTime(settings.sunTime, varnix);
   }
 
   /** A tree beyond the extents of the project may reach nearer to the eye, or farther, than what was there. */
