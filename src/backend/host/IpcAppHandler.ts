@@ -4,6 +4,7 @@ import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
 import { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
+import { getBaseHeight } from "#common/display/moveGround.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
@@ -28,6 +29,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { IpcHandler } from "./IpcHandler.ts";
+import { moveSavedGround } from "./moveSavedGround.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 import { readFirstView } from "./readFirstView.ts";
 import { cancelTileContentRequests } from "./tiles/tileRequests.ts";
@@ -111,7 +113,9 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
       await db.largeChanges.write(() =>
         withEditTxn(db, "Change location", (txn) => {
           if (location) {
+            const before = getBaseHeight(db);
             db.ecefLocation = location;
+            moveSavedGround(txn, db, before);
             // It says where the model was.
             db.geographicCoordinateSystem = undefined;
           }

@@ -49,26 +49,27 @@ test("a changed place outlives other tools, and is only given up when people say
   expect(ProjectExtentsClipDecoration.get()).toBeUndefined();
 });
 
-test("the sun follows when the model is turned, also in views that were saved before", async () => {
+test("the sun and flat ground follow when the model is turned and lifted", async () => {
   const { viewport, model } = boxes;
-  const getSun = () => {
+  const getSettings = () => {
     const { settings } = viewport.view.displayStyle;
     if (!(settings instanceof DisplayStyle3dSettings)) throw new Error("The view is flat");
-    return settings.lights.solar.direction;
+    return settings;
   };
-  const place = Cartographic.fromDegrees({ longitude: 7, latitude: 50 });
-  const turnNorth = (degrees: number) =>
-    model.setEcefLocation(
-      EcefLocation.createFromCartographicOrigin(place, Point3d.create(), Angle.createDegrees(degrees)).toJSON(),
-    );
-  turnNorth(0);
-  const { settings } = viewport.view.displayStyle;
-  if (settings instanceof DisplayStyle3dSettings) settings.setSunTime(Date.UTC(2026, 5, 1, 10), model);
+  const place = (north: number, height: number) => {
+    const origin = Cartographic.fromDegrees({ longitude: 7, latitude: 50, height });
+    const location = EcefLocation.createFromCartographicOrigin(origin, Point3d.create(), Angle.createDegrees(north));
+    model.setEcefLocation(location.toJSON());
+  };
+  place(0, 100);
+  getSettings().setSunTime(Date.UTC(2026, 5, 1, 10), model);
+  viewport.view.displayStyle.changeBackgroundMapProps({ groundBias: 98 });
   const saved = viewport.view.clone();
-  const { x, y, z } = getSun();
-  turnNorth(180);
+  const { x, y, z } = getSettings().lights.solar.direction;
+  place(180, 500);
   const turned = { x: expect.closeTo(-x, 3), y: expect.closeTo(-y, 3), z: expect.closeTo(z, 3) };
-  expect(getSun()).toMatchObject(turned);
+  expect(getSettings().lights.solar.direction).toMatchObject(turned);
+  expect(getSettings().backgroundMap.groundBias).toBeCloseTo(498, 2);
   viewport.changeView(saved);
-  expect(getSun()).toMatchObject(turned);
+  expect(getSettings().lights.solar.direction, "a view that was saved before").toMatchObject(turned);
 });

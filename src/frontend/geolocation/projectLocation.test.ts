@@ -38,7 +38,16 @@ test("a place and extents are saved together, by one person at a time", { timeou
   await expect(save([])).rejects.toThrow("Invalid project extents");
   expect(model.ecefLocation?.toJSON(), "either both or nothing").toEqual(before.location);
 
+  const readGround = async (from: BriefcaseConnection) => {
+    const rows = from.createQueryReader(
+      "SELECT json_extract(JsonProperties,'$.styles.backgroundMap.groundBias') FROM FundoCore.DisplayStyle3d WHERE CodeValue='On the map'",
+    );
+    const [[groundBias]] = (await rows.toArray()) as [number][];
+    return groundBias;
+  };
+  expect(await readGround(model)).toBe(520);
   await save();
+  expect(await readGround(model), "the ground of saved views follows the model").toBeCloseTo(0, 2);
   await model.close();
   const reopened = await BriefcaseConnection.openFile(props);
   expect(reopened.ecefLocation?.isAlmostEqual(location)).toBe(true);
@@ -47,5 +56,6 @@ test("a place and extents are saved together, by one person at a time", { timeou
   await reopened.txns.reverseSingleTxnAsync();
   await vi.waitUntil(() => reopened.projectExtents.isAlmostEqual(before.extents), { timeout: 10_000 });
   expect(reopened.ecefLocation?.toJSON()).toEqual(before.location);
+  expect(await readGround(reopened)).toBe(520);
   await reopened.close();
 });

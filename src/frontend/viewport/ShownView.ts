@@ -1,4 +1,5 @@
 import { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
+import { getBaseHeight, moveGround } from "#common/display/moveGround.ts";
 import type { QoEvent } from "#core/events/QoEvent.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
@@ -88,12 +89,11 @@ export class ShownView {
   attach(): void {
     const { viewport, removers } = this;
     const { view, varnix } = viewport;
-    this.placeSun();
+    this.followPlace();
     this.followView(view);
     // Whatever holds the viewport: a closed model can't be shown any longer.
     removers.push(varnix.onClose.addListener(this.onModelClosed));
     view.attachToViewport(viewport);
-    removers.push(varnix.onEcefLocationChanged.addListener(() => this.placeSun()));
     const redraw = () => viewport.invalidateController();
     if (this.tiles.attachMaps()) removers.push(varnix.onMapElevationLoaded.addListener(redraw));
     // The surroundings lie elsewhere, and what is in sight reaches farther.
@@ -105,12 +105,24 @@ export class ShownView {
     viewport.updateSubCategories(view.categorySelector.categories);
   }
 
-  /** Puts the sun of the view's time where it stands now: since the view was saved, the model may have got another place. */
-  private placeSun(): void {
+  /** Keeps the sun of the view's time and its flat ground where they belong when the model gets another place. */
+  private followPlace(): void {
     const { displayStyle, varnix } = this.viewport.view;
     const { settings } = displayStyle;
-    if (settings instanceof DisplayStyle3dSettings && settings.sunTime && varnix.isGeoLocated)
-      settings.setSunTime(settings.sunTime, varnix);
+    const placeSun = () => {
+      if (settings instanceof DisplayStyle3dSettings && settings.sunTime && varnix.isGeoLocated)
+        settings.setSunTime(settings.sunTime, varnix);
+    };
+    // That may have happened since the view was saved.
+    placeSun();
+    let baseHeight = getBaseHeight(varnix);
+    const follow = () => {
+      placeSun();
+      const before = baseHeight;
+      baseHeight = getBaseHeight(varnix);
+      settings.backgroundMap = moveGround(settings.backgroundMap, before, baseHeight);
+    };
+    this.removers.push(varnix.onEcefLocationChanged.addListener(follow));
   }
 
   /** A tree beyond the extents of the project may reach nearer to the eye, or farther, than what was there. */
