@@ -5,6 +5,7 @@ import { setImmediate } from "node:timers/promises";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
 import { SafeStorage } from "#shell/SafeStorage.ts";
 import { LoopbackWebServer } from "./LoopbackWebServer.ts";
 import { LumaroDesktopAuthorizationClient } from "./LumaroDesktopAuthorizationClient.ts";
@@ -83,6 +84,18 @@ test("people stay signed in at a local provider, which has another port at each 
   provider.issuer = "";
   await provider.start();
   expect(await startProfile().getAccessToken()).toMatch(/^Bearer ann-/);
+});
+
+test("people stay signed in when a renewed token can't be written, as on a full disk", async () => {
+  provider.lifetime = 0;
+  const profile = startProfile();
+  await profile.trySigningIn();
+  await vi.waitUntil(() => startProfile().getUser());
+  const write = vi.spyOn(FileHandlerIO, "writeFile").mockRejectedValueOnce(new Error("ENOSPC"));
+  const tokens = [await profile.getAccessToken(), await profile.getAccessToken()];
+  write.mockRestore();
+  // By the second one there was room again.
+  expect([...tokens, await startProfile().getAccessToken()]).toEqual(["Bearer ann-2", "Bearer ann-3", "Bearer ann-4"]);
 });
 
 test("somebody who signs out before the name has come stays signed out", async () => {

@@ -36,6 +36,8 @@ export interface RefreshTokenStoreProps {
 export class RefreshTokenStore {
   private readonly file: string;
   private readonly safeStorage: RefreshTokenStoreProps["safeStorage"];
+  /** What couldn't be written, as on a full disk, and the token that the file has instead. */
+  private unwritten: { readonly signIn: StoredSignIn; readonly inFile: string | undefined } | undefined;
 
   constructor({ path, issuer, clientId, scopes, safeStorage }: RefreshTokenStoreProps) {
     // A local provider has another port at each start.
@@ -49,6 +51,13 @@ export class RefreshTokenStore {
 
   /** `undefined` when there is none, and for one that can't be decrypted: then people sign in again. */
   async load(): Promise<StoredSignIn | undefined> {
+    const stored = await this.read();
+    // Another profile may have signed in or out since.
+    if (this.unwritten?.inFile !== stored?.refreshToken) this.unwritten = undefined;
+    return this.unwritten?.signIn ?? stored;
+  }
+
+  private async read(): Promise<StoredSignIn | undefined> {
     try {
       return JSON.parse(this.safeStorage.decryptString(await readFile(this.file)));
     } catch (error) {
@@ -59,12 +68,20 @@ export class RefreshTokenStore {
     }
   }
 
+  /** One that can't be written is kept for this run: the provider may take the token before it no more. */
   async save(signIn: StoredSignIn): Promise<void> {
-    const encrypted = Buffer.from(this.safeStorage.encryptString(JSON.stringify(signIn)));
-    await FileHandlerIO.writeFile(this.file, encrypted, undefined, 0o600);
+    try {
+      const encrypted = Buffer.from(this.safeStorage.encryptString(JSON.stringify(signIn)));
+      await FileHandlerIO.writeFile(this.file, encrypted, undefined, 0o600);
+      this.unwritten = undefined;
+    } catch (error) {
+      logProblem("The sign-in can't be kept for the next start", error);
+      this.unwritten = { signIn, inFile: (await this.read())?.refreshToken };
+    }
   }
 
   async delete(): Promise<void> {
+    this.unwritten = undefined;
     await rm(this.file, { force: true });
   }
 
