@@ -5,7 +5,9 @@ import type { RegisteredTree } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { Tile } from "./Tile.ts";
 import type { TileAdmin } from "./TileAdmin.ts";
@@ -128,6 +130,11 @@ export abstract class TileTree implements RegisteredTree {
   /** Hands the collector the geometry of loaded tiles. Only some kinds of trees keep geometry. */
   collectTileGeometry(collector: TileGeometryCollector): void {
     this.rootTile.collectTileGeometry(collector);
+  }
+
+  /** Returns the measured point that is drawn at a place, in the tree's coordinates. Only scans have some. */
+  findPointAt(_place: XYAndZ): Point3d | undefined {
+    return undefined;
   }
 
   collectStatistics(statistics: RenderMemoryStatistics): void {

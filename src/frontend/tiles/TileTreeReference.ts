@@ -7,7 +7,9 @@ import { TileTreeLoadStatus, type TileTreeOwner } from "#frontend/connection/Til
 import type { RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { EdgeDisplay } from "#frontend/render/RenderPlan.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { DisclosedTileTreeSet, TileTreeDiscloser } from "./DisclosedTileTreeSet.ts";
 import type { SceneContext } from "./SceneContext.ts";
@@ -206,6 +208,15 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
     if (!tree) return Range3d.createNull();
     const range = tree.contentRange ?? tree.range;
     return range.isNull ? Range3d.createNull() : this.computeTransform(tree).multiplyRange(range);
+  }
+
+  /** Returns the measured point that is drawn at a place in the world; `undefined` for trees without such points. */
+  findPointAt(place: XYAndZ): Point3d | undefined {
+    const tree = this.treeOwner.tileTree;
+    const location = tree && this.computeTransform(tree);
+    const inTree = location?.multiplyInversePoint3d(place);
+    const found = inTree && tree?.findPointAt(inTree);
+    return found && location?.multiplyPoint3d(found);
   }
 
   /** Extends a range in the world by the content, for a view to fit around. */

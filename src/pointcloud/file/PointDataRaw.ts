@@ -3,6 +3,7 @@ import { AttributeValue } from "#pointcloud/points/AttributeValue.ts";
 import { CloudPoint } from "#pointcloud/points/CloudPoint.ts";
 import type { PointAttribute } from "#pointcloud/points/PointAttribute.ts";
 import type { Bounds } from "#pointcloud/space/Bounds.ts";
+import type { Coordinate } from "#pointcloud/space/Coordinate.ts";
 import type { TileIndex } from "./TileIndex.ts";
 
 /** Values of an attribute, one for each point, as they stand in the file. */
@@ -46,6 +47,26 @@ export class PointDataRaw {
   get dataSize(): number {
     const blocks = this.attributes.reduce((sum, { bytes }) => sum + bytes.length, 0);
     return this.positions.byteLength + (this.colors?.length ?? 0) + blocks;
+  }
+
+  /** Returns the number of the point that is nearest to a place, and the square of its distance. */
+  findNearest(place: Coordinate): { readonly index: number; readonly square: number } {
+    const { positions } = this;
+    const { low, high } = this.bounds;
+    const [x, y, z] = [low.x - place.x, low.y - place.y, low.z - place.z];
+    const [stepX, stepY, stepZ] = [(high.x - low.x) / 65535, (high.y - low.y) / 65535, (high.z - low.z) / 65535];
+    let index = -1;
+    let square = Infinity;
+    for (let i = 0; i < positions.length; i += 3) {
+      const dx = x + stepX * positions[i];
+      const dy = y + stepY * positions[i + 1];
+      const dz = z + stepZ * positions[i + 2];
+      const distance = dx * dx + dy * dy + dz * dz;
+      if (distance >= square) continue;
+      square = distance;
+      index = i / 3;
+    }
+    return { index, square };
   }
 
   /** Returns a point with all that was read of it. */

@@ -110,6 +110,9 @@ test("a cloud in feet, 8 km long, lies where it was measured", async () => {
   for (const place of places) {
     const nearest = found.reduce((a, b) => (a.distance(place) < b.distance(place) ? a : b));
     expect(nearest.distance(place)).toBeLessThan(0.02);
+    // People point beside it.
+    const caught = reference.findPointAt(place.plusXYZ(150, -120, 60));
+    expect(caught?.distance(place)).toBeLessThan(0.02);
   }
   expect(requests.length).toBeLessThan(30);
 });

@@ -17,11 +17,12 @@ import { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles
 import type { TileUser } from "#frontend/tiles/TileUser.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { ASystem } from "#pointcloud/base/ASystem.ts";
 import type { PointDataRaw } from "#pointcloud/file/PointDataRaw.ts";
 import type { Bounds } from "#pointcloud/space/Bounds.ts";
-import type { Coordinate } from "#pointcloud/space/Coordinate.ts";
+import { Coordinate } from "#pointcloud/space/Coordinate.ts";
 import { DataManager } from "#pointcloud/view/DataManager.ts";
 import { TileSelector } from "#pointcloud/view/TileSelector.ts";
 import { CloudPlacement } from "./CloudPlacement.ts";
@@ -227,6 +228,29 @@ export class TarsiTileTree extends TileTree {
     const toTree = this.transforms.has(key) ? undefined : this.location.inverse();
     if (toTree)
       this.transforms.set(key, toTree.multiplyTransformTransform(await this.placement.computeTransform(bounds)));
+  }
+
+  // Measuring
+
+  override findPointAt(place: XYAndZ): Point3d | undefined {
+    const tiles = [...new Set([...this.shown.values()].flat())].map((points) => {
+      const own = this.transforms.get(points.tileIndex.key);
+      const inTile = own?.multiplyInversePoint3d(place) ?? place;
+      return { points, own, inTile, distance: this.toRange(points.bounds).distanceToPoint(inTile) };
+    });
+    let found: Point3d | undefined;
+    let nearest = Infinity;
+    for (const { points, own, inTile, distance } of tiles.sort((a, b) => a.distance - b.distance)) {
+      if (distance ** 2 >= nearest) break;
+      const { x, y, z } = this.center;
+      const { index, square } = points.findNearest(new Coordinate(inTile.x + x, inTile.y + y, inTile.z + z));
+      if (square >= nearest) continue;
+      nearest = square;
+      const point = points.getPoint(index);
+      const inTree = Point3d.create(point.x - x, point.y - y, point.z - z);
+      found = own?.multiplyPoint3d(inTree) ?? inTree;
+    }
+    return found;
   }
 
   // Memory

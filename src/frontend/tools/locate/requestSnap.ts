@@ -39,8 +39,8 @@ export async function requestSnap(
   if (modes.length === 0) return undefined;
   const { viewport } = hit;
   const { varnix } = viewport;
-  const decorationSnap = hit.isElementHit ? undefined : snapToDecoration(hit, hotDistanceInches, response);
-  if (decorationSnap) return decorationSnap;
+  const pointSnap = hit.isElementHit ? undefined : snapToPoint(hit, hotDistanceInches, response);
+  if (pointSnap) return pointSnap;
   const { subCategoryId = "" } = hit;
   if (hit.isElementHit && varnix.subcategories.getSubCategoryAppearance(subCategoryId)?.dontSnap) return undefined;
   if (!hit.isElementHit || varnix.isBlank) return snapToSurface(hit, modes, response);
@@ -86,12 +86,12 @@ async function withTimeLimit<T>(answer: Promise<T>): Promise<T> {
   }
 }
 
-/** Finds the point of a decoration that the cursor is at. */
-function snapToDecoration(hit: HitDetail, hotDistanceInches: number, response: LocateResponse): SnapDetail | undefined {
+/** Finds the point of a decoration or a scan that the cursor is at. */
+function snapToPoint(hit: HitDetail, hotDistanceInches: number, response: LocateResponse): SnapDetail | undefined {
   const { viewport } = hit;
   const seen = viewport.worldToView(hit.hitPoint);
   let [nearest, found] = [viewport.pixelsFromInches(hotDistanceInches), undefined as Point3d | undefined];
-  for (const point of getDecorationPoints(hit)) {
+  for (const point of [...getDecorationPoints(hit), ...getScannedPoints(hit)]) {
     const distance = viewport.worldToView(point).distanceXY(seen);
     if (distance <= nearest) [nearest, found] = [distance, point];
   }
@@ -100,6 +100,14 @@ function snapToDecoration(hit: HitDetail, hotDistanceInches: number, response: L
   const snap = new SnapDetail(hit, SnapMode.NearestKeypoint, SnapHeat.InRange, found);
   snap.setCurvePrimitive(undefined, undefined, HitGeomType.Point);
   return snap;
+}
+
+/** Returns the measured point that is drawn where a scan was hit. */
+function getScannedPoints({ modelId, hitPoint, viewport: { view } }: HitDetail): Point3d[] {
+  const scans = Array.from(view.getRealityModelTreeRefs(), ({ treeRef }) => treeRef);
+  const scan = scans.find(({ treeOwner }) => treeOwner.tileTree && treeOwner.tileTree.modelId === modelId);
+  const point = scan?.findPointAt(hitPoint);
+  return point ? [point] : [];
 }
 
 /**
