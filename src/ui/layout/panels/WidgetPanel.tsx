@@ -17,7 +17,7 @@ import { foldPanelInSmallWindow, openPanelInSmallWindow, usePanelInSmallWindow }
 import { WidgetPanelGrip } from "./WidgetPanelGrip.tsx";
 
 /** Below this width of the layout, in pixels, panels at its sides fold, and open over the content. */
-const smallWidth = 900;
+const smallWidth = 1000;
 
 /** One panel with its sections, or what is left of it while it is collapsed. */
 export function WidgetPanelProvider({ side }: { readonly side: PanelSide }) {
