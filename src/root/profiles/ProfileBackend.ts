@@ -29,8 +29,10 @@ export class ProfileBackend {
   constructor({ filePath, args, profileName, instance }: ProfileBackendOptions) {
     // Requests of the runtime follow the environment's proxies and trust the system's certificates there too.
     const network = { NODE_USE_ENV_PROXY: "1", NODE_USE_SYSTEM_CA: "1", ...exemptThisMachine() };
-    // On Linux, freed memory goes back to the system only with fixed limits, in bytes.
-    const memory = { MALLOC_MMAP_THRESHOLD_: "131072", MALLOC_TRIM_THRESHOLD_: "131072" };
+    // On Linux, freed memory goes back to the system only with fixed limits, in bytes. Huge pages save much of the time that it
+    // takes to get memory for large arrays.
+    const tunables = [process.env.GLIBC_TUNABLES, "glibc.malloc.hugetlb=1"].filter(Boolean).join(":");
+    const memory = { MALLOC_MMAP_THRESHOLD_: "131072", MALLOC_TRIM_THRESHOLD_: "131072", GLIBC_TUNABLES: tunables };
     const env = { ...process.env, ...network, ...memory };
     this.profileName = profileName;
     this.connection = new UtilityProcess(filePath, { args, env, execArgv: getCrashReportOptions(), instance });
