@@ -10,12 +10,14 @@ import { plainLook } from "./Body.ts";
 import {
   isPrepared,
   type LargeStream,
+  openMeshes,
   prepareDrafts,
   prepareLargeStream,
   prepareSpan,
   readDrafts,
   readLargeStream,
 } from "./LargeMesh.ts";
+import type { StreamWork } from "./StreamWork.ts";
 
 const size = 120;
 
@@ -222,4 +224,44 @@ test("threads that share the work on a very large mesh make the same of it as on
   expect(sharedCount).toBeGreaterThan(0);
   expect([...shared.keys()].toSorted()).toEqual([...own.keys()].toSorted());
   for (const [key, bytes] of own) expect(Buffer.compare(bytes, shared.get(key) ?? bytes.subarray(1)), key).toBe(0);
+});
+
+test("what is shown of a mesh before all of its levels of detail are there is the same as afterwards", async () => {
+  await areSurfacesReady;
+  const source = openStream(new Map(), () => createStream(280));
+  const random = seededRandom(3);
+  const views = Array.from({ length: 12 }, () => ({
+    tolerance: 2 ** random.between(-9, 1),
+    range: Float64Array.of(random.between(-60, 200), random.between(0, 25), -9, 220, 28, 9),
+  }));
+  /** The shapes of each view; `undefined` for one that lacks a level. */
+  const draw = (work?: StreamWork) => {
+    let isMissing = false;
+    const onMissing = () => {
+      isMissing = true;
+    };
+    const { largeMeshes } = expectDefined(work ? openMeshes({ ...source, onMissing }, work) : readLargeStream(source));
+    const { getNearShapes } = largeMeshes[0].createBody(plainLook);
+    return views.map(({ tolerance, range }) => {
+      isMissing = false;
+      const isNear = ([lowX, highX, lowY, highY]: readonly number[]) =>
+        lowX <= range[3] && highX >= range[0] && lowY <= range[4] && highY >= range[1];
+      const shapes = [...expectDefined(getNearShapes)(tolerance, isNear, range)];
+      return isMissing ? undefined : shapes;
+    });
+  };
+  const early: ReturnType<typeof draw>[] = [];
+  for (let left = prepareLargeStream(source); left; ) {
+    const { work, spans } = left;
+    early.push(draw(work));
+    const shares = spans.map((span) => prepareSpan(source, work, span));
+    left = prepareLargeStream(source, work, shares);
+  }
+  const counts = early.map((drawn) => drawn.filter((shapes) => shapes !== undefined).length);
+  expect(counts[0]).toBeGreaterThan(0);
+  expect(counts[0]).toBeLessThan(views.length);
+  expect(counts.at(-1)).toBe(views.length);
+  const final = draw();
+  for (const drawn of early)
+    for (const [i, shapes] of drawn.entries()) if (shapes) expect(shapes, `view ${i}`).toEqual(final[i]);
 });

@@ -6,14 +6,14 @@ import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
 import { takeNearTriangles } from "#native/tiles/shapes/takeNearTriangles.ts";
 import type { Body, Look } from "./Body.ts";
-import type { MeshLevel, StageShare } from "./MeshStage.ts";
+import { type MeshLevel, type StageShare, takePiece } from "./MeshStage.ts";
 import { joinSurfaces, type PackedSurface, packSurface, unpackSurface } from "./packedSurfaces.ts";
 import {
   beginStream,
   continueStream,
   draftKey,
   draftStream,
-  endStreamStage,
+  endStreamStep,
   isRead,
   type KeepPieces,
   type MeshDescription,
@@ -55,6 +55,11 @@ export interface LargeStream {
   readonly store: MeshStore;
   /** The bytes of the stream; called when the store doesn't have all that is wanted. */
   readBytes(): Uint8Array;
+  /**
+   * Called when a level of detail is wanted that isn't made yet. The mesh isn't shown then, or not as it should be.
+   * @param tolerance see `hasLevels`
+   */
+  onMissing?(tolerance: number): void;
 }
 
 /** One large mesh of a stream. Tiles get those pieces of a level of detail that they meet. */
@@ -64,6 +69,8 @@ export class LargeMesh {
   private readonly description: MeshDescription;
   /** What the store couldn't keep. */
   private lost: ReadonlyMap<number, Uint8Array> | undefined;
+  /** For `takePiece`. */
+  private numbers = new Uint32Array();
 
   constructor(stream: LargeStream, part: number, description: MeshDescription) {
     this.stream = stream;
@@ -72,7 +79,7 @@ export class LargeMesh {
   }
 
   createBody(look: Look): Body {
-    const { breadth, isClosed, levels } = this.description;
+    const { breadth, isClosed, levels, stage } = this.description;
     const box = [0, 1, 2, 3, 4, 5].map((side) => {
       const ends = levels[0].boxes.map((piece) => piece[side]);
       return side % 2 === 0 ? Math.min(...ends) : Math.max(...ends);
@@ -81,6 +88,10 @@ export class LargeMesh {
     const getCoarse = keepByTolerance((tolerance) => this.createShape(this.readCoarse(tolerance), tolerance));
     const getWhole = keepLast((level: number) => this.createShape(this.readAll(level), levels[level].tolerance));
     const getShape = (tolerance: number): Shape => {
+      if (stage) {
+        this.stream.onMissing?.(Infinity);
+        return this.createShape(this.readPiece(0, 0), tolerance);
+      }
       const level = this.findLevel(tolerance);
       return level < 0 ? getCoarse(tolerance) : getWhole(Math.max(level, finestWhole));
     };
@@ -94,6 +105,12 @@ export class LargeMesh {
       getShape,
       pieceBoxes: levels[0].boxes,
       getNearShapes: (tolerance, isNear, range) => {
+        const coarsest = Math.SQRT2 * tolerance;
+        // One of the levels that are still to be made is fine enough.
+        if (stage && stage.tolerance <= coarsest) {
+          this.stream.onMissing?.(coarsest);
+          return [];
+        }
         const level = this.findLevel(tolerance);
         if (level < 0) return isNear(box) ? [getCoarse(tolerance)] : [];
         return this.createNearShapes(level, tolerance, isNear, range);
@@ -103,9 +120,10 @@ export class LargeMesh {
 
   /** The coarsest level that is fine enough; -1 if the last level is too fine: simplify it further. */
   private findLevel(tolerance: number): number {
-    const { levels } = this.description;
+    const { levels, stage } = this.description;
     const level = levels.findLastIndex((found) => found.tolerance <= Math.SQRT2 * tolerance);
-    return level === levels.length - 1 && tolerance > Math.SQRT2 * levels[level].tolerance ? -1 : level;
+    const isLast = level === levels.length - 1 && !stage;
+    return isLast && tolerance > Math.SQRT2 * levels[level].tolerance ? -1 : level;
   }
 
   private *createNearShapes(
@@ -114,10 +132,14 @@ export class LargeMesh {
     isNear: (box: readonly number[]) => boolean,
     range: Float64Array | undefined,
   ): Generator<Shape> {
-    const { levels } = this.description;
+    const { levels, stage } = this.description;
     const findNear = ({ boxes }: MeshLevel) => [...boxes.keys()].filter((piece) => isNear(boxes[piece]));
     let near = findNear(levels[level]);
     while (near.length > maxNearPieces && level + 1 < levels.length) near = findNear(levels[++level]);
+    if (near.length > maxNearPieces && stage) {
+      this.stream.onMissing?.(Infinity);
+      return;
+    }
     for (let i = 0; i < near.length; i += piecesPerShape) {
       const pieces = near.slice(i, i + piecesPerShape).map((piece) => this.readPiece(level, piece));
       const surface = joinSurfaces(pieces, pieces.length === levels[level].boxes.length);
@@ -187,6 +209,12 @@ export class LargeMesh {
   }
 
   private readPiece(level: number, piece: number): PackedSurface {
+    const { surface } = this.description.levels[level];
+    if (surface) {
+      const pointCount = surface.points.length / 3;
+      if (this.numbers.length < pointCount) this.numbers = new Uint32Array(pointCount);
+      return takePiece(surface, piece, this.numbers);
+    }
     const key = toPieceKey(level, piece);
     const kept = this.lost?.get(key) ?? this.read(key);
     if (kept) return unpackSurface(kept);
@@ -243,7 +271,8 @@ export function readDrafts(source: LargeStream): DividedStream | undefined {
   return drafted && openMeshes(source, drafted);
 }
 
-function openMeshes(source: LargeStream, { stream, meshes }: StreamWork): DividedStream {
+/** Opens a stream of whose meshes only some levels of detail are made. */
+export function openMeshes(source: LargeStream, { stream, meshes }: StreamWork): DividedStream {
   return { stream, largeMeshes: meshes.map((description, part) => new LargeMesh(source, part, description)) };
 }
 
@@ -267,7 +296,7 @@ function divideStream(source: LargeStream): StreamWork | undefined {
   return work && storeRest(source, continueStream(work, keepIn(source)));
 }
 
-/** What is left to do for a stream, and how threads can share the next stage of it; no spans where one thread does it. */
+/** What is left to do for a stream, and how threads can share the next step of it; no spans where one thread does it. */
 export interface SharedWork {
   readonly work: StreamWork;
   readonly spans: readonly PieceSpan[];
@@ -286,7 +315,7 @@ export function prepareLargeStream(
 ): SharedWork | undefined {
   if (!begun && isPrepared(source)) return undefined;
   const work = begun && isRead(begun) ? beginStream(begun) : (begun ?? openStream(source));
-  const next = work && shares ? endStreamStage(work, shares) : work;
+  const next = work && shares ? endStreamStep(work, shares) : work;
   if (!next) return undefined;
   const left = continueStream(next, keepIn(source), true);
   const spans = shareStream(left);

@@ -1,11 +1,5 @@
 import { clusterSurface } from "#native/tiles/shapes/clusterSurface.ts";
-import {
-  type DividedSurface,
-  divideSurface,
-  type SurfacePiece,
-  takePieces,
-} from "#native/tiles/shapes/divideSurface.ts";
-import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
+import { type DividedSurface, divideSurface, takePieces } from "#native/tiles/shapes/divideSurface.ts";
 import {
   appendStrips,
   findFewerTriangles,
@@ -15,7 +9,7 @@ import {
   simplifySurface,
 } from "#native/tiles/shapes/Surface.ts";
 import { thinOutParts } from "#native/tiles/shapes/thinOutParts.ts";
-import { packSurface } from "./packedSurfaces.ts";
+import type { PackedSurface } from "./packedSurfaces.ts";
 
 /** A level with fewer triangles is small enough to make all coarser ones of it when they are needed. */
 const maxLastTriangles = 50_000;
@@ -34,6 +28,8 @@ export interface MeshLevel {
   readonly tolerance: number;
   /** For each piece the low and high x, low and high y, low and high z. */
   readonly boxes: readonly (readonly number[])[];
+  /** Has the pieces as long as they aren't stored. */
+  readonly surface?: DividedSurface;
 }
 
 /**
@@ -41,29 +37,37 @@ export interface MeshLevel {
  * each takes some of the pieces.
  */
 export interface MeshStage {
+  /** The level before, which isn't always kept. */
   readonly surface: DividedSurface;
   /** The longest side of the box around the mesh. */
   readonly size: number;
-  /** The tolerance of the present level; `undefined` for one that isn't kept. */
-  readonly tolerance: number | undefined;
-  /** The tolerance of the next level; `undefined` when the present one is the last. */
-  readonly nextTolerance: number | undefined;
-  /** Whether the pieces were cut elsewhere than those of the stage before. */
+  /** The tolerance of the level that is made. */
+  readonly tolerance: number;
+  /** Whether the pieces of `surface` were cut elsewhere than those of the stage before. */
   readonly isShifted: boolean;
+}
+
+/** What a stage begins with, or ends with: the level that it has made, if that is kept, and the next stage, if there is one. */
+export interface StageResult {
+  readonly level?: MeshLevel;
+  readonly next?: MeshStage;
 }
 
 /** What comes of some of a stage's pieces. */
 export interface StageShare {
-  readonly boxes: readonly (readonly number[])[];
   /** The triangles of the next level, between points of the stage; none where that is made all at once. */
   readonly triangles: Uint32Array;
   readonly deviation: number;
 }
 
-export function beginStages(whole: Surface): MeshStage {
+export function beginStages(whole: Surface): StageResult {
   const size = measureSize(whole.points);
   const surface = divideSurface(whole);
-  return { surface, size, tolerance: 0, nextTolerance: findFirstTolerance(surface, size), isShifted: false };
+  const tolerance = findFirstTolerance(surface, size);
+  return {
+    level: { tolerance: 0, boxes: measurePieces(surface), surface },
+    next: { surface, size, tolerance, isShifted: false },
+  };
 }
 
 /**
@@ -118,92 +122,71 @@ export function draftMesh(whole: Surface, area: number, tolerance: number): Mesh
   const draft = clustered.triangles.length > 6 * count ? simplifySurface(clustered, tolerance) : clustered;
   const surface = divideSurface(draft, false, whole.triangles.length);
   const { deviation = 0 } = draft;
-  const numbers = new Uint32Array(surface.points.length / 3);
-  const boxes = Array.from({ length: surface.starts.length - 1 }, (_, i) =>
-    measurePiece(takePieces(surface, i, i + 1, numbers)).map(
-      (value, side) => value + (side % 2 === 0 ? -deviation : deviation),
-    ),
+  const boxes = measurePieces(surface).map((box) =>
+    box.map((value, side) => value + (side % 2 === 0 ? -deviation : deviation)),
   );
   return { surface, boxes };
 }
 
-export function countPieces({ surface }: MeshStage): number {
+export function countPieces(surface: DividedSurface): number {
   return surface.starts.length - 1;
 }
 
-/** Whether the pieces of a stage are simplified one by one, so that threads can share them. */
-export function isStageLarge({ surface }: MeshStage): boolean {
+/** Whether the pieces of a surface are simplified one by one, so that threads can share them. */
+export function isLargeSurface(surface: DividedSurface): boolean {
   return surface.triangles.length > 3 * maxTrianglesAtOnce;
 }
 
 /**
- * Does the work for the pieces from `first` up to but not including `end`.
+ * Simplifies the pieces from `first` up to but not including `end`, where threads share them.
  * @param first a multiple of `piecesPerBlock`, as is `end` unless it is the last one
- * @param keep called with the bytes of each piece of the present level
  */
-export function workOnPieces(
-  stage: MeshStage,
-  first: number,
-  end: number,
-  keep: (piece: number, bytes: Uint8Array) => void,
-): StageShare {
-  const { surface, size, tolerance, nextTolerance } = stage;
-  const numbers = new Uint32Array(surface.points.length / 3);
-  const boxes: number[][] = [];
-  if (tolerance !== undefined)
-    for (let i = first; i < end; i++) {
-      const piece = takePieces(surface, i, i + 1, numbers);
-      boxes.push(measurePiece(piece));
-      keep(i, packSurface(piece, findOwnSeams(piece.sources, surface.seams)));
-    }
+export function simplifyPieces({ surface, size, tolerance }: MeshStage, first: number, end: number): StageShare {
   const triangles = new Uint32Array(surface.starts[end] - surface.starts[first]);
+  const numbers = new Uint32Array(surface.points.length / 3);
+  const allowed = findFinestError(size / tolerance, tolerance);
+  // What represents thin parts may be off by more than that already.
+  const error = Math.max(allowed - (surface.deviation ?? 0), allowed / 2);
   let length = 0;
   let deviation = 0;
-  if (nextTolerance !== undefined && isStageLarge(stage)) {
-    const allowed = findFinestError(size / nextTolerance, nextTolerance);
-    // What represents thin parts may be off by more than that already.
-    const error = Math.max(allowed - (surface.deviation ?? 0), allowed / 2);
-    for (let i = first; i < end; i += piecesPerBlock) {
-      const block = takePieces(surface, i, Math.min(i + piecesPerBlock, end), numbers);
-      const fewer = findFewerTriangles(block.points, block.triangles, { error, leastIndices: 24, keepsBorder: true });
-      const kept = fewer?.triangles ?? block.triangles;
-      deviation = Math.max(deviation, fewer?.deviation ?? 0);
-      for (let corner = 0; corner < kept.length; corner++) triangles[length++] = block.sources[kept[corner]];
-    }
+  for (let i = first; i < end; i += piecesPerBlock) {
+    const block = takePieces(surface, i, Math.min(i + piecesPerBlock, end), numbers);
+    const fewer = findFewerTriangles(block.points, block.triangles, { error, leastIndices: 24, keepsBorder: true });
+    const kept = fewer?.triangles ?? block.triangles;
+    deviation = Math.max(deviation, fewer?.deviation ?? 0);
+    for (let corner = 0; corner < kept.length; corner++) triangles[length++] = block.sources[kept[corner]];
   }
-  return { boxes, triangles: triangles.slice(0, length), deviation };
+  return { triangles: triangles.slice(0, length), deviation };
 }
 
-/** Pairs: an own point that others have too, and its number in the whole surface. */
-function findOwnSeams(sources: Uint32Array, seams: Uint8Array): Uint32Array {
-  const own: number[] = [];
-  for (let i = 0; i < sources.length; i++) if (seams[sources[i]]) own.push(i, sources[i]);
-  return Uint32Array.from(own);
+/** Returns what `unpackSurface` makes of a piece that was kept. See `takePieces`. */
+export function takePiece(surface: DividedSurface, index: number, numbers: Uint32Array): PackedSurface {
+  const piece = takePieces(surface, index, index + 1, numbers);
+  const { sources } = piece;
+  const seams: number[] = [];
+  for (let i = 0; i < sources.length; i++) if (surface.seams[sources[i]]) seams.push(i, sources[i]);
+  return { ...piece, seams: Uint32Array.from(seams) };
 }
 
-/** The level that the shares of all threads make, if it is kept, and the next stage, if there is one. */
+/** @param shares of all pieces, where threads share them */
 export function endStage(
-  stage: MeshStage,
+  { surface, size, tolerance, isShifted }: MeshStage,
   shares: readonly StageShare[],
-): { readonly level?: MeshLevel; readonly next?: MeshStage } {
-  const { surface, size, tolerance, nextTolerance, isShifted } = stage;
-  const level = tolerance === undefined ? undefined : { tolerance, boxes: shares.flatMap(({ boxes }) => boxes) };
-  if (nextTolerance === undefined) return { level };
-  const coarser = isStageLarge(stage)
-    ? joinShares(surface, shares, nextTolerance)
-    : simplifySurface(surface, nextTolerance);
+): StageResult {
+  const coarser = isLargeSurface(surface)
+    ? joinShares(surface, shares, tolerance)
+    : simplifySurface(surface, tolerance);
   const isKept = coarser.triangles.length <= maxShare * surface.triangles.length;
-  const isLast = coarser.triangles.length <= 3 * maxLastTriangles || nextTolerance >= size / 32;
+  const isLast = coarser.triangles.length <= 3 * maxLastTriangles || tolerance >= size / 32;
   // As this level is off already, the next one could hardly be off by more, and would be as large.
   const isRough = coarser.triangles.length > maxRoughShare * surface.triangles.length;
-  const next = {
-    surface: divideSurface(coarser, !isShifted),
-    size,
-    tolerance: isKept || isLast ? nextTolerance : undefined,
-    nextTolerance: isLast ? undefined : (isRough ? 4 : 2) * nextTolerance,
-    isShifted: !isShifted,
+  const divided = divideSurface(coarser, !isShifted);
+  return {
+    level: isKept || isLast ? { tolerance, boxes: measurePieces(divided), surface: divided } : undefined,
+    next: isLast
+      ? undefined
+      : { surface: divided, size, tolerance: (isRough ? 4 : 2) * tolerance, isShifted: !isShifted },
   };
-  return { level, next };
 }
 
 function joinShares(surface: DividedSurface, shares: readonly StageShare[], tolerance: number): Surface {
@@ -221,8 +204,18 @@ function joinShares(surface: DividedSurface, shares: readonly StageShare[], tole
   return thinned.rest ? { ...appendStrips(thinned.rest, thinned.strips), deviation } : thinned.strips;
 }
 
-/** The low and high x, low and high y, low and high z of a piece. */
-function measurePiece({ points }: SurfacePiece): number[] {
-  const { low, high } = measurePoints(points);
-  return [low.x, high.x, low.y, high.y, low.z, high.z];
+/** The low and high x, low and high y, low and high z of each piece. */
+function measurePieces({ points, triangles, starts }: DividedSurface): number[][] {
+  const boxes: number[][] = [];
+  for (let piece = 0; piece + 1 < starts.length; piece++) {
+    const box = [1, -1, 1, -1, 1, -1].map((sign) => sign * Number.POSITIVE_INFINITY);
+    for (let i = starts[piece]; i < starts[piece + 1]; i++)
+      for (let axis = 0; axis < 3; axis++) {
+        const value = points[3 * triangles[i] + axis];
+        if (value < box[2 * axis]) box[2 * axis] = value;
+        if (value > box[2 * axis + 1]) box[2 * axis + 1] = value;
+      }
+    boxes.push(box);
+  }
+  return boxes;
 }

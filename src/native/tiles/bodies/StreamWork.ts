@@ -1,17 +1,20 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { divideGeometry } from "#native/geometry/geometryStream.ts";
+import type { DividedSurface } from "#native/tiles/shapes/divideSurface.ts";
 import { measureArea, type Surface } from "#native/tiles/shapes/Surface.ts";
 import {
   beginStages,
   countPieces,
   draftMesh,
   endStage,
-  isStageLarge,
+  isLargeSurface,
   type MeshLevel,
   type MeshStage,
   piecesPerBlock,
+  type StageResult,
   type StageShare,
-  workOnPieces,
+  simplifyPieces,
+  takePiece,
 } from "./MeshStage.ts";
 import { measureBreadth } from "./meshBodies.ts";
 import { packSurface } from "./packedSurfaces.ts";
@@ -20,7 +23,7 @@ import { readSurface } from "./readSurface.ts";
 /** Meshes with more bytes in their stream are kept with their levels of detail. */
 const minMeshSize = 150_000;
 /** More than there are threads, so that none waits long for the last one. */
-const spansPerStage = 16;
+const spansPerStep = 16;
 
 /** A large mesh with its levels of detail. */
 export interface MeshDescription {
@@ -35,7 +38,7 @@ export interface MeshDescription {
   readonly levels: readonly MeshLevel[];
   /** Absent unless only a draft of the mesh is kept: its tolerance, in metres. The pieces of the level aren't there yet. */
   readonly draftTolerance?: number;
-  /** What makes the next level; absent when all are there. */
+  /** What makes the next level; absent when all are made. */
   readonly stage?: MeshStage;
 }
 
@@ -101,7 +104,11 @@ export function isRead(work: StreamWork): work is ReadStream {
 }
 
 export function beginStream({ surfaces, areas: _areas, meshes, ...read }: ReadStream): StreamWork {
-  return { ...read, meshes: meshes.map((mesh, part) => ({ ...mesh, stage: beginStages(surfaces[part]) })) };
+  return { ...read, meshes: meshes.map((mesh, part) => addLevel(mesh, beginStages(surfaces[part]))) };
+}
+
+function addLevel(mesh: MeshDescription, { level, next }: StageResult): MeshDescription {
+  return { ...mesh, levels: level ? [...mesh.levels, level] : mesh.levels, stage: next };
 }
 
 /**
@@ -125,50 +132,81 @@ export function draftStream(
   return { ...read, meshes: drafted };
 }
 
-/** The first mesh that isn't done. */
-function findUndone({ meshes }: StreamWork) {
-  for (const [part, { stage, levels }] of meshes.entries()) if (stage) return { part, stage, levels };
+/** What is to be done next: all levels are made before the first one is stored, as tiles wait for them. */
+interface Step {
+  readonly part: number;
+  /** Set for a step that makes a level. */
+  readonly stage?: MeshStage;
+  /** The index of the level that is made or stored. */
+  readonly level: number;
+  /** Has the pieces that threads can share. */
+  readonly surface: DividedSurface;
+}
+
+function findStep({ meshes }: StreamWork): Step | undefined {
+  for (const [part, { stage, levels }] of meshes.entries())
+    if (stage) return { part, stage, level: levels.length, surface: stage.surface };
+  for (const [part, { levels }] of meshes.entries())
+    for (const [level, { surface }] of levels.entries()) if (surface) return { part, level, surface };
   return undefined;
 }
 
-/** From which piece up to but not including which other one a thread does the work of a stage. */
+/** Whether all levels of detail are made that aren't coarser than a tolerance, in metres. Some may still have to be stored. */
+export function hasLevels({ meshes }: StreamWork, tolerance = Infinity): boolean {
+  return meshes.every(({ stage }) => !stage || stage.tolerance > tolerance);
+}
+
+/** From which piece up to but not including which other one a thread does the work of a step. */
 export type PieceSpan = readonly [first: number, end: number];
 
-/** Spans for `workOnStream` that take all threads about as long; none where one thread should do all of the next stage. */
+/** Spans for `workOnStream` that take all threads about as long; none where one thread should do all of the next step. */
 export function shareStream(work: StreamWork): PieceSpan[] {
-  const undone = findUndone(work);
-  if (!undone || !isStageLarge(undone.stage)) return [];
-  const count = countPieces(undone.stage);
-  const size = piecesPerBlock * Math.ceil(count / piecesPerBlock / spansPerStage);
+  const step = findStep(work);
+  if (!step || !isLargeSurface(step.surface)) return [];
+  const count = countPieces(step.surface);
+  const size = piecesPerBlock * Math.ceil(count / piecesPerBlock / spansPerStep);
   return Array.from({ length: Math.ceil(count / size) }, (_, i) => [i * size, Math.min((i + 1) * size, count)]);
 }
 
-/** Does some of the next stage. */
+/** Does some of the next step. */
 export function workOnStream(work: StreamWork, [first, end]: PieceSpan, keep: KeepPieces): StageShare {
-  const undone = findUndone(work);
-  if (!undone) throw new Error("All meshes are done");
-  const { part, stage, levels } = undone;
+  const step = findStep(work);
+  if (!step) throw new Error("All meshes are done");
+  const { part, stage, level, surface } = step;
+  if (stage) return isLargeSurface(surface) ? simplifyPieces(stage, first, end) : noShare;
   const pieces = new Map<number, Uint8Array>();
-  const share = workOnPieces(stage, first, end, (piece, bytes) => pieces.set(toPieceKey(levels.length, piece), bytes));
-  if (pieces.size > 0) keep(part, pieces);
-  return share;
+  const numbers = new Uint32Array(surface.points.length / 3);
+  for (let i = first; i < end; i++) {
+    const piece = takePiece(surface, i, numbers);
+    pieces.set(toPieceKey(level, i), packSurface(piece, piece.seams));
+  }
+  keep(part, pieces);
+  return noShare;
 }
 
-/** The stream after a stage whose shares are done. */
-export function endStreamStage(work: StreamWork, shares: readonly StageShare[]): StreamWork {
-  const undone = findUndone(work);
-  if (!undone) return work;
-  const { part, stage, levels } = undone;
-  const { level, next } = endStage(stage, shares);
-  const mesh = { ...work.meshes[part], levels: level ? [...levels, level] : levels, stage: next };
-  return { ...work, meshes: work.meshes.with(part, mesh) };
+/** Of a step that needs nothing of what threads have done. */
+const noShare: StageShare = { triangles: new Uint32Array(), deviation: 0 };
+
+/** The stream after a step whose shares are done. */
+export function endStreamStep(work: StreamWork, shares: readonly StageShare[]): StreamWork {
+  const step = findStep(work);
+  if (!step) return work;
+  const { part, stage, level } = step;
+  const mesh = work.meshes[part];
+  const after = stage ? addLevel(mesh, endStage(stage, shares)) : releasePieces(mesh, level);
+  return { ...work, meshes: work.meshes.with(part, after) };
 }
 
-/** Does all stages that are left; with `stopsAtLarge` only those before the next one that threads should share. */
+function releasePieces(mesh: MeshDescription, level: number): MeshDescription {
+  const { surface: _stored, ...kept } = mesh.levels[level];
+  return { ...mesh, levels: mesh.levels.with(level, kept) };
+}
+
+/** Does all steps that are left; with `stopsAtLarge` only those before the next one that threads should share. */
 export function continueStream(work: StreamWork, keep: KeepPieces, stopsAtLarge = false): StreamWork {
-  for (let undone = findUndone(work); undone; undone = findUndone(work)) {
-    if (stopsAtLarge && isStageLarge(undone.stage)) break;
-    work = endStreamStage(work, [workOnStream(work, [0, countPieces(undone.stage)], keep)]);
+  for (let step = findStep(work); step; step = findStep(work)) {
+    if (stopsAtLarge && isLargeSurface(step.surface)) break;
+    work = endStreamStep(work, [workOnStream(work, [0, countPieces(step.surface)], keep)]);
   }
   return work;
 }

@@ -1,8 +1,30 @@
 import { setImmediate } from "node:timers/promises";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { hasLevels, type StreamWork } from "#native/tiles/bodies/StreamWork.ts";
 import type { LargeElement } from "./readTileModel.ts";
 import { toRange } from "./tileRange.ts";
+
+/**
+ * Stores the meshes of an element. Calls `onProgress` whenever threads begin to share some of the work on them, and
+ * `getPriority` for each part of it.
+ */
+type PrepareMesh = (
+  elementId: Id64String,
+  getPriority: () => number,
+  onProgress: (work: StreamWork) => void,
+) => Promise<unknown>;
+
+/** The meshes of an element from when they are wanted. */
+interface Preparation {
+  /** That of the most urgent tile that needs them. */
+  priority: number;
+  /** What tiles are made of until all is stored. */
+  work?: StreamWork;
+  isStored: boolean;
+  /** Settled when any of these changes but the priority. */
+  progress: PromiseWithResolvers<void>;
+}
 
 /**
  * The large meshes of a model of which only drafts are there, which are enough for its first tile. All others wait until those
@@ -16,15 +38,10 @@ export class DraftedMeshes {
   /** Settled when threads have no more to do for the first tile than one of them can do; set while they have. */
   firstTile: Promise<unknown> | undefined;
   private readonly elements: readonly LargeElement[];
-  private readonly prepare: (elementId: Id64String, priority: number) => Promise<unknown>;
-  private readonly prepared = new Map<Id64String, Promise<unknown>>();
+  private readonly prepare: PrepareMesh;
+  private readonly preparations = new Map<Id64String, Preparation>();
 
-  /** @param prepare stores the meshes of an element */
-  constructor(
-    elements: readonly LargeElement[],
-    drafts: Promise<unknown>,
-    prepare: (elementId: Id64String, priority: number) => Promise<unknown>,
-  ) {
+  constructor(elements: readonly LargeElement[], drafts: Promise<unknown>, prepare: PrepareMesh) {
     this.elements = elements;
     this.prepare = prepare;
     this.drafts = drafts.finally(() => {
@@ -37,10 +54,29 @@ export class DraftedMeshes {
     return this.draftCell[0] === 1;
   }
 
-  /** Prepares the meshes that lie in a range, all at once. */
-  async prepareWithin(range: Range3d, priority: number): Promise<void> {
-    const met = this.elements.filter(({ box }) => range.intersectsRange(toRange(box)));
-    await Promise.all(met.map(({ id }) => this.prepareOnce(id, priority)));
+  /**
+   * Prepares the meshes that lie in a range, all at once.
+   * @param tolerance of the coarsest level of detail that is needed, see `hasLevels`
+   * @returns the work on those that aren't stored yet, by their elements
+   */
+  async prepareWithin(range: Range3d, priority: number, tolerance: number): Promise<Map<Id64String, StreamWork>> {
+    const works = new Map<Id64String, StreamWork>();
+    const prepare = async ({ id }: LargeElement) => {
+      const preparation = this.prepareOnce(id, priority);
+      while (!preparation.isStored && !(preparation.work && hasLevels(preparation.work, tolerance)))
+        await preparation.progress.promise;
+      if (preparation.work) works.set(id, preparation.work);
+    };
+    await Promise.all(this.elements.filter(({ box }) => range.intersectsRange(toRange(box))).map(prepare));
+    return works;
+  }
+
+  /** The work on the meshes of some elements, as far as it is begun and not stored yet. */
+  findBegun(elementIds: readonly Id64String[]): [Id64String, StreamWork][] {
+    return elementIds.flatMap((id) => {
+      const work = this.preparations.get(id)?.work;
+      return work ? [[id, work]] : [];
+    });
   }
 
   /**
@@ -54,16 +90,32 @@ export class DraftedMeshes {
     await this.firstTile;
     const rest = this.elements.values();
     const prepareNext = async () => {
-      for (const { id } of rest) await this.prepareOnce(id, priority);
+      for (const { id } of rest) {
+        const preparation = this.prepareOnce(id, priority);
+        while (!preparation.isStored) await preparation.progress.promise;
+      }
     };
     await Promise.all(Array.from({ length: count }, prepareNext));
   }
 
-  private prepareOnce(id: Id64String, priority: number): Promise<unknown> {
-    const known = this.prepared.get(id);
-    if (known) return known;
-    const started = this.prepare(id, priority);
-    this.prepared.set(id, started);
-    return started;
+  private prepareOnce(id: Id64String, priority: number): Preparation {
+    const known = this.preparations.get(id);
+    if (known) {
+      known.priority = Math.min(known.priority, priority);
+      return known;
+    }
+    const preparation: Preparation = { priority, isStored: false, progress: Promise.withResolvers() };
+    const note = (change: Partial<Preparation>) => {
+      const { progress } = preparation;
+      Object.assign(preparation, change, { progress: Promise.withResolvers() });
+      progress.resolve();
+    };
+    this.preparations.set(id, preparation);
+    this.prepare(
+      id,
+      () => preparation.priority,
+      (work) => note({ work }),
+    ).finally(() => note({ work: undefined, isStored: true }));
+    return preparation;
   }
 }

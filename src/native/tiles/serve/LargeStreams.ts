@@ -1,17 +1,21 @@
 import { crc32 } from "node:zlib";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import type { BoxFilter } from "#native/geometry/SnapView.ts";
 import type { UnsavedStream } from "#native/geometry/unsavedElements.ts";
 import { listPrimitives, readPrimitives } from "#native/geometry/walkElement.ts";
 import { type StreamPiece, walkPieces } from "#native/geometry/walkGeometry.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 import {
+  type DividedStream,
   isPrepared,
   type LargeStream,
   type MeshStore,
+  openMeshes,
   prepareDrafts,
   prepareLargeStream,
   prepareSpan,
@@ -40,6 +44,12 @@ export class LargeStreams {
   store: MeshStore = new MeshMemory();
   /** Whether drafts of large meshes do: where there is nothing else yet, or everywhere. */
   takesDrafts: "never" | "missing" | "always" = "never";
+  /**
+   * Set when something of `begun` was wanted that isn't there yet: what shows it has to be made again when `hasLevels` says yes
+   * for this tolerance.
+   */
+  missingTolerance: number | undefined;
+  private _begun: ReadonlyMap<Id64String, StreamWork> | undefined;
   private readonly unsaved = new MeshMemory();
   private readonly connection: SqliteConnection;
   private readonly fonts: TextFonts;
@@ -56,6 +66,12 @@ export class LargeStreams {
     this.fonts = fonts;
   }
 
+  /** Streams whose large meshes are still being prepared. */
+  set begun(begun: ReadonlyMap<Id64String, StreamWork> | undefined) {
+    this._begun = begun;
+    this.missingTolerance = undefined;
+  }
+
   /**
    * Reads the stream of an element or a part.
    * @param readOther reads streams that have no large meshes
@@ -63,12 +79,24 @@ export class LargeStreams {
   read(id: bigint, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
     const version = this.readVersion(id);
     const source = this.findSource(id, version);
+    const begun = this.openBegun(id, source);
+    if (begun) return readGeometry(begun.stream, this.fonts, begun.largeMeshes);
     const drafted =
       this.takesDrafts === "always" || (this.takesDrafts === "missing" && !isPrepared(source))
         ? readDrafts(source)
         : undefined;
     if (drafted) return readGeometry(drafted.stream, this.fonts, drafted.largeMeshes);
     return this.keep(id, version, () => this.readSource(source, readOther));
+  }
+
+  /** `undefined` for a stream that isn't in `begun`, or has changed since. */
+  private openBegun(id: bigint, source: LargeStream): DividedStream | undefined {
+    const begun = this._begun?.get(idFromInteger(id));
+    if (begun?.version !== source.version) return undefined;
+    const onMissing = (tolerance: number) => {
+      this.missingTolerance = Math.max(this.missingTolerance ?? 0, tolerance);
+    };
+    return openMeshes({ ...source, onMissing }, begun);
   }
 
   /**
@@ -127,7 +155,7 @@ export class LargeStreams {
    */
   *readNear(id: bigint, isNear: BoxFilter, unsaved?: UnsavedStream): Generator<StreamPiece> {
     const source = unsaved ? this.findLargeGiven(id, unsaved) : this.findLarge(id);
-    const divided = source && readLargeStream(source);
+    const divided = source && (this.openBegun(id, source) ?? readLargeStream(source));
     if (!divided) {
       yield* unsaved ? listPrimitives(unsaved.bytes) : readPrimitives(this.connection, id);
       return;

@@ -18,7 +18,8 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { idlePriority, largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
 import type { SharedWork } from "#native/tiles/bodies/LargeMesh.ts";
-import type { PieceSpan } from "#native/tiles/bodies/StreamWork.ts";
+import type { StageShare } from "#native/tiles/bodies/MeshStage.ts";
+import { hasLevels, type StreamWork } from "#native/tiles/bodies/StreamWork.ts";
 import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import { computePixelSize } from "#native/tiles/build/TileContents.ts";
 import { DraftedMeshes } from "./DraftedMeshes.ts";
@@ -28,7 +29,7 @@ import { isFirstTileCrowded, readElementRow, type TileSelection } from "./TileRe
 import { TileView } from "./TileView.ts";
 import { findTileStore, notePageFlags, type TileStoreProps } from "./tileCacheFolder.ts";
 import { computeRootRange, findTileRange, findTreeRange, isFirstTile } from "./tileRange.ts";
-import type { DraftRequest, GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
+import type { DraftRequest, GeneratedTile, TileTaskRequest, TileTaskResults, UnpreparedTile } from "./tileTasks.ts";
 import { ViewTiles } from "./ViewTiles.ts";
 
 const threadCount = Math.max(1, Math.min(4, availableParallelism() - 1));
@@ -57,6 +58,9 @@ const maxReadSize = 64 * 2 ** 20;
 const firstTilePriority = -2;
 /** Threads end the tile that they make together before they begin others. */
 const piecesPriority = -0.5;
+
+/** How much sooner than a tile the levels of detail are made that it needs. */
+const levelPriority = 0.25;
 
 /** For tiles that nobody has asked for yet. */
 const aheadPriority = 1;
@@ -267,7 +271,9 @@ export class TileGenerator {
 
   /** Like `GeometryQueries.findSnap`, for elements with large meshes: their pieces are known here. */
   findSnap(request: SnapRequestProps, unsaved?: UnsavedElements): Promise<SnapResponseProps | undefined> {
-    return this.run({ kind: "snap", request, unsaved, store: this.store }, -1);
+    const elementIds = [request.element, ...(request.others ?? [])];
+    const begun = this.draftedMeshes.values().flatMap((drafted) => drafted.findBegun(elementIds));
+    return this.run({ kind: "snap", request, unsaved, begunMeshes: new Map(begun), store: this.store }, -1);
   }
 
   cancelElementGraphicsRequests(requestIds: readonly string[]): void {
@@ -358,17 +364,14 @@ export class TileGenerator {
       running.guid = guid;
       const drafted = this.draftedMeshes.get(modelId);
       const isFirst = isFirstTile(contentId);
-      if (drafted && !isFirst) {
-        const range = findTileRange(findTreeRange(model, tree), parseContentId(contentId), model.is2d);
-        await drafted.prepareWithin(range, priority);
-      }
       const drafts = isFirst && drafted ? await this.awaitDrafts(drafted) : undefined;
       const request = { kind: "content", model, treeId, contentId, drafts, store: this.store } as const;
+      const range = findTileRange(findTreeRange(model, tree), parseContentId(contentId), model.is2d);
       const tile = isFirst
         ? await this.makeFirst(request, priority, token, drafted)
-        : await this.run(request, priority, token);
+        : await this.makeOther(request, range, priority, token, drafted);
       if (this.isClosed) return undefined;
-      if (tile !== "stale") {
+      if (tile !== "stale" && !isUnprepared(tile)) {
         if (tile) {
           cache.set(`${this.path} ${guid} ${treeId} ${contentId}`, tile);
           const header = new VxtlHeader(ByteStream.fromUint8Array(tile.content));
@@ -379,13 +382,28 @@ export class TileGenerator {
     }
   }
 
+  private async makeOther(
+    request: ContentRequest,
+    range: Range3d,
+    priority: number,
+    token: CancelToken,
+    drafted: DraftedMeshes | undefined,
+  ): Promise<TileTaskResults["content"]> {
+    for (let tolerance = 0; ; ) {
+      const begunMeshes = await drafted?.prepareWithin(range, priority, tolerance);
+      const tile = await this.run({ ...request, begunMeshes }, priority, token);
+      if (!isUnprepared(tile)) return tile;
+      tolerance = tile.missingTolerance;
+    }
+  }
+
   /** Makes the first tile, which all views wait for. */
   private async makeFirst(
     request: ContentRequest,
     priority: number,
     token: CancelToken,
     drafted: DraftedMeshes | undefined,
-  ): Promise<GeneratedTile | "stale" | undefined> {
+  ): Promise<TileTaskResults["content"]> {
     const start = performance.now();
     const beginning = this.beginFirst(request, priority, token);
     if (drafted) drafted.firstTile = beginning.catch(() => {});
@@ -506,18 +524,20 @@ export class TileGenerator {
     const making = this.run({ kind: "model", modelId, parts, maxParts: 1, store }, -1);
     const meshes =
       draftTolerance === undefined
-        ? Promise.all(largeElements.map(({ id }) => this.prepareMesh(id, -1)))
+        ? Promise.all(largeElements.map(({ id }) => this.prepareMesh(id, () => -1)))
         : this.draftMeshes(largeElements, draftTolerance);
     const [model] = await Promise.all([
       making,
       draftTolerance === undefined && meshes,
-      ...largeParts.map((id) => this.prepareMesh(id, -1)),
+      ...largeParts.map((id) => this.prepareMesh(id, () => -1)),
     ]);
     if (model === "current") throw new Error("Nothing was known of the model");
     // Something was saved while several threads read: one reads all of it.
     if ("ranges" in model) return this.readWholeModel(modelId, model.ranges);
     const draftedElements = draftTolerance === undefined ? [] : largeElements;
-    const drafted = new DraftedMeshes(draftedElements, meshes, (id, priority) => this.prepareMesh(id, priority));
+    const drafted = new DraftedMeshes(draftedElements, meshes, (id, getPriority, onProgress) =>
+      this.prepareMesh(id, getPriority, undefined, onProgress),
+    );
     this.draftedMeshes.set(modelId, drafted);
     this.finishing.set(modelId, this.finishModel(model, drafted));
     return model;
@@ -532,7 +552,7 @@ export class TileGenerator {
     const mayKeep = goOn || elements.reduce((sum, { size }) => sum + size, 0) <= maxReadSize;
     const drafting = elements.map(async ({ id }) => {
       const doneCell = goOn ? new Int32Array(new SharedArrayBuffer(4)) : undefined;
-      const preparing = this.prepareMesh(id, -1, { tolerance, doneCell });
+      const preparing = this.prepareMesh(id, () => -1, { tolerance, doneCell });
       if (mayKeep) this.begunMeshes.set(id, preparing);
       await Promise.race([preparing, doneCell && Atomics.waitAsync(doneCell, 0, 0).value].filter(Boolean));
     });
@@ -551,12 +571,14 @@ export class TileGenerator {
   /**
    * Stores the large meshes of an element or part: tiles need them.
    * @param draft set where drafts are enough at first
+   * @param onProgress see `PrepareMesh`
    * @returns what is left to do where there are only drafts
    */
   private async prepareMesh(
     elementId: Id64String,
-    priority: number,
+    getPriority: () => number,
     draft?: DraftRequest,
+    onProgress?: (work: StreamWork) => void,
   ): Promise<SharedWork | undefined> {
     const { store } = this;
     if (!store) return undefined;
@@ -564,19 +586,33 @@ export class TileGenerator {
     const begun = this.begunMeshes.get(elementId);
     this.begunMeshes.delete(elementId);
     try {
-      let left = (await begun) ?? (await this.run({ kind: "mesh", ...mesh, draft }, priority));
+      let left = (await begun) ?? (await this.run({ kind: "mesh", ...mesh, draft }, getPriority()));
       while (left) {
         if (left.isDrafted && draft) return left;
         const { work, spans } = left;
-        const runSpan = (span: PieceSpan) => this.run({ kind: "meshSpan", ...mesh, work, span }, priority);
-        const shares = spans.length > 0 ? await Promise.all(spans.map(runSpan)) : undefined;
-        left = await this.run({ kind: "mesh", ...mesh, work, shares }, priority);
+        if (spans.length > 0) onProgress?.(work);
+        // Where tiles don't wait for it, all that is left can.
+        const canWait = onProgress && hasLevels(work);
+        const findPriority = () => (canWait ? restPriority : getPriority() - levelPriority);
+        const shares: StageShare[] = [];
+        const remaining = spans.entries();
+        const runSpans = async () => {
+          for (const [i, span] of remaining)
+            shares[i] = await this.run({ kind: "meshSpan", ...mesh, work, span }, findPriority());
+        };
+        await Promise.all(Array.from({ length: threadCount }, runSpans));
+        const done = spans.length > 0 ? shares : undefined;
+        left = await this.run({ kind: "mesh", ...mesh, work, shares: done }, findPriority());
       }
     } catch {
       // It does so again in the tiles that need the mesh, not in all others.
     }
     return undefined;
   }
+}
+
+function isUnprepared(tile: TileTaskResults["content"]): tile is UnpreparedTile {
+  return typeof tile === "object" && "missingTolerance" in tile;
 }
 
 /** Whether no view is satisfied with a first tile. */

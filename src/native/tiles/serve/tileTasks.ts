@@ -35,7 +35,12 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly draft?: DraftRequest;
     }
   | { readonly kind: "meshSpan"; readonly elementId: Id64String; readonly work: StreamWork; readonly span: PieceSpan }
-  | { readonly kind: "snap"; readonly request: SnapRequestProps; readonly unsaved: UnsavedElements | undefined }
+  | {
+      readonly kind: "snap";
+      readonly request: SnapRequestProps;
+      readonly unsaved: UnsavedElements | undefined;
+      readonly begunMeshes: BegunMeshes;
+    }
   | { readonly kind: "outline"; readonly model: TileModel }
   | (ContentTask & { readonly kind: "content" })
   /** Like "content", but only chooses the elements if there are many. */
@@ -65,12 +70,16 @@ export interface DraftRequest {
   readonly doneCell?: Int32Array;
 }
 
+/** Large meshes that are still being prepared, by their elements. */
+export type BegunMeshes = ReadonlyMap<Id64String, StreamWork>;
+
 export interface ContentTask {
   readonly model: TileModel;
   readonly treeId: string;
   readonly contentId: string;
   /** Set while drafts of large meshes are made that the tile shows: 1 when all are there. */
   readonly drafts?: Int32Array;
+  readonly begunMeshes?: BegunMeshes;
   /** The elements that it shows, with what other threads have made of them. */
   readonly selection?: TileSelection;
   readonly records?: readonly PieceRecord[];
@@ -89,12 +98,18 @@ export interface TileTaskResults {
   /** "stale" as for the content of tiles. */
   readonly outline: Uint8Array<ArrayBuffer> | "stale";
   /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
-  readonly content: GeneratedTile | "stale" | undefined;
+  readonly content: GeneratedTile | UnpreparedTile | "stale" | undefined;
   /** A selection when its elements are worth several threads. */
   readonly beginContent: TileTaskResults["content"] | { readonly selection: TileSelection };
   /** `undefined` when there were none left. */
   readonly pieces: PieceRecord | undefined;
   readonly graphics: Uint8Array<ArrayBuffer> | undefined;
+}
+
+/** A tile that needs levels of detail of `ContentTask.begunMeshes` that aren't made yet. */
+export interface UnpreparedTile {
+  /** See `hasLevels`. */
+  readonly missingTolerance: number;
 }
 
 export interface GeneratedTile {

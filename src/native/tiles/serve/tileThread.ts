@@ -74,6 +74,7 @@ class TileFile {
       if (task.kind === "meshSpan")
         return { result: largeStreams.prepareSpan(BigInt(task.elementId), task.work, task.span) };
       largeStreams.takesDrafts = findUseOfDrafts(task);
+      largeStreams.begun = "begunMeshes" in task ? task.begunMeshes : undefined;
       if (task.kind === "snap") {
         const { request, unsaved } = task;
         const createReader =
@@ -88,6 +89,7 @@ class TileFile {
       const graphics = this.reader.makeElementGraphics(task.source, task.request);
       return { result: graphics, transfer: graphics ? [graphics.buffer] : [] };
     } finally {
+      this.reader.largeStreams.begun = undefined;
       this.connection.execute("COMMIT");
     }
   }
@@ -182,9 +184,17 @@ class TileFile {
     const start = performance.now();
     const selection = begun.selection ?? this.reader.selectElements(model, treeId, contentId);
     if (kind === "beginContent" && selection.ids.length >= 2 * minSharedElements) return answer({ selection });
+    const { largeStreams } = this.reader;
     const awaitLarge = drafts && (() => awaitDrafts(drafts, isCanceled));
-    const options = { selection, records: begun.records, awaitLarge, isCanceled };
+    const options = {
+      selection,
+      records: begun.records,
+      awaitLarge,
+      isCanceled: () => largeStreams.missingTolerance !== undefined || isCanceled(),
+    };
     const content = this.reader.makeContent(model, treeId, contentId, options);
+    const { missingTolerance } = largeStreams;
+    if (missingTolerance !== undefined) return answer({ missingTolerance });
     if (!content) return answer(undefined);
     const elapsedSeconds = (performance.now() - start) / 1000;
     if (!store) return answer({ content, elapsedSeconds });
