@@ -11,6 +11,13 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import type { LogLevel } from "#core/logging/LogLevel.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 
+/** A texture element with its picture. */
+export interface LoadedTextureProps {
+  readonly id: Id64String;
+  readonly format: number;
+  readonly data: Uint8Array;
+}
+
 /** A model's default view with what it shows, as they are when the model is opened: most pages ask for that next. */
 export interface FirstViewProps {
   readonly id: Id64String;
@@ -18,6 +25,8 @@ export interface FirstViewProps {
   readonly models: readonly ModelProps[];
   readonly categoryIds: readonly Id64String[];
   readonly subCategories: readonly SubCategoryProps[];
+  /** The textures of the model if they are few and small: its first tiles are likely to show them. */
+  readonly textures: readonly LoadedTextureProps[];
 }
 
 export interface OpenedModelProps extends VarnixConnectionProps {

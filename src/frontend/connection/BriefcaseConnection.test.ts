@@ -131,6 +131,7 @@ test("a model comes with its default view, which is read again after a change", 
   ]);
   for (const isUndone of [false, true]) {
     const model = await BriefcaseConnection.openFile({ fileName: "viewed.qvf" });
+    expect(model.views.takeFirstTextures(), "that of the sample's bricks").toHaveLength(1);
     const read = vi.spyOn(model.read, "getViewStateProps");
     const { promise: isTold, resolve } = Promise.withResolvers<void>();
     model.views.onChanged.addOnce(resolve);

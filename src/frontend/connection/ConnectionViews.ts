@@ -1,6 +1,6 @@
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
 import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
-import type { FirstViewProps } from "#common/ipc/IpcAppFunctions.ts";
+import type { FirstViewProps, LoadedTextureProps } from "#common/ipc/IpcAppFunctions.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import { NoContentError } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";
@@ -41,11 +41,14 @@ export class ConnectionViews {
   private readonly varnix: VarnixConnection;
   /** The default view as it came with the model, until it is used or something has changed. */
   private first: FirstViewProps | undefined;
+  /** Textures that the first view is likely to show, until it is loaded. */
+  private textures: readonly LoadedTextureProps[];
 
   constructor(varnix: VarnixConnection, first?: FirstViewProps) {
     this.varnix = varnix;
     this.store = new ConnectionViewStore(varnix);
     this.first = first;
+    this.textures = first?.textures ?? [];
   }
 
   /** Returns the saved views by name, without reading what they show. */
@@ -100,15 +103,23 @@ export class ConnectionViews {
     const { first, varnix } = this;
     if (first?.id !== viewDefinitionId || !varnix.isOpen)
       return varnix.read.getViewStateProps(varnix.getRpcProps(), viewDefinitionId);
-    this.forgetFirst();
+    this.first = undefined;
     varnix.subcategories.addLoaded(first.categoryIds, first.subCategories);
     await varnix.models.updateLoadedWithModelProps(first.models);
     return first.viewState;
   }
 
+  /** Returns the textures that the first view is likely to show, and afterwards none. */
+  takeFirstTextures(): readonly LoadedTextureProps[] {
+    const { textures } = this;
+    this.textures = [];
+    return textures;
+  }
+
   /** Called when the model changes. */
   forgetFirst(): void {
     this.first = undefined;
+    this.textures = [];
   }
 
   /** Reads a saved view with all that it takes to show it. */

@@ -1,5 +1,6 @@
 import type { SkyGradient } from "#common/display/SkyBox.ts";
 import type { Frustum } from "#common/frustum/Frustum.ts";
+import type { LoadedTextureProps } from "#common/ipc/IpcAppFunctions.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { FillFlags } from "#common/render/FillFlags.ts";
@@ -446,6 +447,9 @@ export abstract class RenderSystem implements IDisposable {
   loadTexture(id: Id64String, varnix: VarnixConnection): Promise<RenderTexture | undefined> {
     return loadTexture(this, id, varnix);
   }
+
+  /** Gets ready for textures that tiles are likely to show. */
+  expectTextures(_textures: readonly LoadedTextureProps[], _varnix: VarnixConnection): void {}
 
   /**
    * Returns a texture that has the picture of a given one and those of others, so that one surface can show them all; the given

@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import { Id64, type Id64Arg } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { loadTextureImage } from "./TextureLoader.ts";
+import type { RenderSystem } from "./RenderSystem.ts";
+import { loadImagesAhead, loadTexture, loadTextureImage } from "./TextureLoader.ts";
 
 test.each([
   ["together", Number.POSITIVE_INFINITY, 3],
@@ -23,4 +24,19 @@ test.each([
   const images = await Promise.all(ids.map((id) => loadTextureImage(id, varnix)));
   expect(ids.filter((_id, i) => !images[i])).toEqual(["0x5"]);
   expect(calls).toBe(expectedCalls);
+});
+
+test("a texture takes the picture that was loaded ahead of it, and hears why that failed", async () => {
+  const text = atob(document.createElement("canvas").toDataURL("image/png").split(",")[1]);
+  const data = Uint8Array.from(text, (character) => character.charCodeAt(0));
+  const varnix = {} as VarnixConnection;
+  const system = { findTexture: () => undefined, createTexture: () => "made" } as unknown as RenderSystem;
+  const format = ImageSourceFormat.Png;
+  const pictures = [data, new Uint8Array(3)];
+  loadImagesAhead(
+    pictures.map((picture, i) => ({ id: `0x${i + 1}`, format, data: picture })),
+    varnix,
+  );
+  expect(await loadTexture(system, "0x1", varnix)).toBe("made");
+  await expect(loadTexture(system, "0x2", varnix)).rejects.toThrow("Failed to create image");
 });

@@ -1,5 +1,6 @@
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { toBase64 } from "#common/ipc/binaryJson.ts";
+import type { LoadedTextureProps } from "#common/ipc/IpcAppFunctions.ts";
 import { ImageSource, isValidImageSourceFormat } from "#common/render/ImageSource.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
@@ -26,8 +27,7 @@ export async function loadTexture(
   const known = system.findTexture(id, varnix);
   if (known) return known;
   // Many tiles may ask for a texture at once.
-  const images = pendingImages.get(varnix) ?? new Map<Id64String, Promise<TextureImage | undefined>>();
-  pendingImages.set(varnix, images);
+  const images = findPendingImages(varnix);
   const pending = images.get(id) ?? loadTextureImage(id, varnix);
   images.set(id, pending);
   try {
@@ -40,13 +40,40 @@ export async function loadTexture(
   }
 }
 
+/** How long pictures that are loaded ahead wait for the tiles that show them, in milliseconds. */
+const aheadTime = 10_000;
+
+/** Loads the pictures of textures that tiles are likely to show soon. */
+export function loadImagesAhead(textures: readonly LoadedTextureProps[], varnix: VarnixConnection): void {
+  const images = findPendingImages(varnix);
+  for (const texture of textures) {
+    if (images.has(texture.id)) continue;
+    const pending = createTextureImage(texture);
+    // Whoever needs it hears why it can't be loaded.
+    pending.catch(() => {});
+    images.set(texture.id, pending);
+    setTimeout(() => {
+      if (images.get(texture.id) === pending) images.delete(texture.id);
+    }, aheadTime);
+  }
+}
+
 /** The pictures that are being loaded, by connection and element. */
 const pendingImages = new WeakMap<VarnixConnection, Map<Id64String, Promise<TextureImage | undefined>>>();
+
+function findPendingImages(varnix: VarnixConnection): Map<Id64String, Promise<TextureImage | undefined>> {
+  const images = pendingImages.get(varnix) ?? new Map<Id64String, Promise<TextureImage | undefined>>();
+  pendingImages.set(varnix, images);
+  return images;
+}
 
 /** Returns the picture of a texture element; `undefined` when there is none. Rejects for data that are no picture. */
 export async function loadTextureImage(id: Id64String, varnix: VarnixConnection): Promise<TextureImage | undefined> {
   const element = await readElement(id, varnix);
-  if (!element) return undefined;
+  return element && createTextureImage(element);
+}
+
+async function createTextureImage(element: object): Promise<TextureImage | undefined> {
   const { data, format } = element as { data?: unknown; format?: unknown };
   if (!isValidImageSourceFormat(format)) return undefined;
   const bytes = typeof data === "string" ? Uint8Array.from(atob(data), (text) => text.charCodeAt(0)) : data;

@@ -253,7 +253,9 @@ export abstract class ViewState extends ElementState {
     const prepareTiles = async () => {
       await Promise.all([hydrate(), this.displayStyle.load()]);
       // The view will be shown soon. Its models and its style say which trees they have.
-      if (AppServices.hasRenderSystem) for (const { treeOwner } of this.getModelTreeRefs()) treeOwner.load();
+      if (!AppServices.hasRenderSystem) return;
+      for (const { treeOwner } of this.getModelTreeRefs()) treeOwner.load();
+      AppServices.renderSystem.expectTextures(varnix.views.takeFirstTextures(), varnix);
     };
     await Promise.all([prepareTiles(), varnix.subcategories.load(this.selector.categories)?.promise]);
   }

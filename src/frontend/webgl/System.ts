@@ -32,6 +32,7 @@ import {
   type TextureLayer,
 } from "#frontend/render/RenderSystem.ts";
 import type { ScreenSpaceEffectBuilder, ScreenSpaceEffectParams } from "#frontend/render/ScreenSpaceEffectBuilder.ts";
+import { loadImagesAhead } from "#frontend/render/TextureLoader.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -98,6 +99,8 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     ["surface", "flash"],
     ["edges", "flash"],
   ];
+  /** When the graphics card was ready for textures. */
+  private texturedTime = Number.POSITIVE_INFINITY;
   private blankTexture: Texture | undefined;
   private readonly targets = new Set<Target>();
   /** The textures that belong to a connection, by their keys. */
@@ -208,7 +211,10 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     };
     const hasProgress = (...wanted: SceneProgress[]) =>
       this.targets.values().some(({ sceneProgress }) => wanted.includes(sceneProgress));
-    const needsTextures = () => techniques.hasBegunTextured && hasProgress("empty", "partial");
+    // Those are ready long before a tile that takes long to make.
+    const isTileAwaited = () => performance.now() > this.texturedTime + pictureDelay;
+    const needsTextures = () =>
+      techniques.hasBegunTextured && (hasProgress("partial") || (hasProgress("empty") && !isTileAwaited()));
     await waitWhile(needsTextures);
     techniques.beginCompilingBodies();
     const areBodiesCompiled = await waitUntilDrawn(context, pollInterval);
@@ -250,16 +256,31 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     }
   }
 
-  /** While the first texture is on its way, the graphics card gets ready to draw it. */
+  override expectTextures(...args: Parameters<RenderSystem["expectTextures"]>): void {
+    const [textures] = args;
+    if (textures.length === 0) return;
+    // The requests for the tiles that show them leave first.
+    setTimeout(() => {
+      this.prepareTextured();
+      loadImagesAhead(...args);
+    }, 0);
+  }
+
   override loadTexture(...args: Parameters<RenderSystem["loadTexture"]>): Promise<RenderTexture | undefined> {
-    if (this.techniques.beginCompilingTextured()) void this.prepareTextured().catch(UnexpectedErrors.handle);
+    this.prepareTextured();
     return super.loadTexture(...args);
   }
 
-  private async prepareTextured(): Promise<void> {
+  /** While the first texture is on its way, the graphics card gets ready to draw it. */
+  private prepareTextured(): void {
+    if (this.techniques.beginCompilingTextured()) void this.rehearseTextured().catch(UnexpectedErrors.handle);
+  }
+
+  private async rehearseTextured(): Promise<void> {
     this.pointingSteps.push(["sign", "pick"], ["sign", "flash"]);
     for (const thing of ["wall", "sign"] as const)
       if (await waitUntilDrawn(this.context, pollInterval)) await this.rehearse([thing]);
+    this.texturedTime = performance.now();
   }
 
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */
