@@ -2,7 +2,6 @@ import { afterEach, expect, test, vi } from "vitest";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureIndex } from "#common/render/FeatureIndex.ts";
-import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
@@ -113,7 +112,7 @@ test("draws nothing while nothing changes, and asks for a better frame once a vi
   draw.mockRestore();
 });
 
-test("shows images roughly and omits hidden ones while the view moves, and is as before once at rest", async () => {
+test("shows images roughly while the view moves, and as before once it has come to rest", async () => {
   const { canvas, target } = createTarget(1);
   const stripes = Array.from({ length: 64 * 64 }, (_, i) => (i % 2 === 0 ? [0, 0, 0, 255] : [255, 255, 255, 255]));
   const source = { width: 64, height: 64, data: Uint8Array.from(stripes.flat()) };
@@ -129,13 +128,11 @@ test("shows images roughly and omits hidden ones while the view moves, and is as
   colors.initUniform(ColorDef.white);
   const params = createMeshParams(
     {
-      // One behind the other.
-      points: [-0.5, 0].flatMap((z) => corners.map(([x, y]) => Point3d.create(5 * x, 5 * y, z))),
-      normals: new Array<number>(8).fill(OctEncodedNormal.encodeXYZ(0, 0, 1)),
-      vertIndices: [0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7],
+      points: corners.map(([x, y]) => Point3d.create(5 * x, 5 * y, 0)),
+      vertIndices: [0, 1, 2, 0, 2, 3],
       colors,
       features: new FeatureIndex(),
-      textureMapping: { texture, uvParams: [...corners, ...corners].map(([x, y]) => ({ x, y })) },
+      textureMapping: { texture, uvParams: corners.map(([x, y]) => ({ x, y })) },
     },
     scene.system.maxTextureSize,
   );
@@ -145,10 +142,8 @@ test("shows images roughly and omits hidden ones while the view moves, and is as
   drawn.foreground.push(mesh);
   target.changeScene(drawn);
   const look = () => Array.from({ length: 20 }, (_, x) => getColor(canvas, 12 + x, 60, 1)[0]);
-  const draw = vi.spyOn(scene.system.context.gl, "drawElements");
   target.drawFrame();
   const before = look();
-  expect(draw.mock.lastCall?.[1]).toBe(12);
 
   const wanted = vi.fn();
   target.onRefinementWanted.addListener(wanted);
@@ -157,11 +152,9 @@ test("shows images roughly and omits hidden ones while the view moves, and is as
     target.drawFrame();
   }
   expect(look()).not.toEqual(before);
-  expect(draw.mock.lastCall?.slice(1)).toEqual([6, expect.anything(), 12]);
   await vi.waitUntil(() => wanted.mock.calls.length > 0, { timeout: 20_000 });
   target.drawFrame();
   expect(look()).toEqual(before);
-  expect(draw.mock.lastCall?.[1]).toBe(12);
   mesh.dispose();
 });
 

@@ -47,16 +47,6 @@ export function sortTriangles(
   return { starts, boxes, ...(hasFacings && { facings: findFacings(indices, positions) }) };
 }
 
-/** Returns where the corners of triangles are: nine numbers for each. */
-export function readCorners(indices: Uint16Array | Uint32Array, table: StoredTable): Float32Array<ArrayBuffer> {
-  const { values, stride, origin, step } = readPositions(table);
-  const corners = new Float32Array(3 * indices.length);
-  for (let i = 0, to = 0; i < indices.length; i++)
-    for (let axis = 0, from = stride * indices[i]; axis < 3; axis++, to++)
-      corners[to] = origin[axis] + step[axis] * values[from + axis];
-  return corners;
-}
-
 type StoredTable = Pick<VertexTable, "data" | "numVertices" | "numRgbaPerVertex" | "qParams">;
 
 /** The places of vertices as they are stored: `origin + step * values[stride * vertex + axis]`. */

@@ -80,8 +80,6 @@ export interface FrameParams {
    *   behind it, so that these fronts have their backs.
    */
   readonly openings?: TextureHandle;
-  /** Which indices of walls to draw, as others hide the rest, see `WallSieve`. All else is drawn whole. */
-  readonly seenWalls?: ReadonlyMap<DrawCommand, readonly number[]>;
   /** Whether bodies are being counted: their backs up, their fronts down. */
   readonly isVolume?: boolean;
 }

@@ -15,7 +15,6 @@ import {
   type RenderCommands,
 } from "#frontend/webgl/graphics/RenderCommands.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
-import { WallSieve } from "#frontend/webgl/graphics/WallSieve.ts";
 import { areLinesThin } from "#frontend/webgl/shaders/lines.ts";
 import type { DrawProgram, Techniques } from "#frontend/webgl/shaders/Techniques.ts";
 import { getModelView } from "#frontend/webgl/shaders/vertices.ts";
@@ -48,8 +47,6 @@ export class CommandDrawer implements IDisposable {
   private readonly classifierMaps = new Map<PlanarClassifier, ClassifierMap>();
   private volumeMap: VolumeMap | undefined;
   private readonly clippedCommands = new WeakMap<DrawCommand, ClippedPart>();
-  /** Made when it is first needed. */
-  private sieve: WallSieve | undefined;
   private readonly clipTextures = new Map<readonly ClipVolume[], ClipTexture>();
 
   constructor(context: GlContext, techniques: Techniques, target: BatchTarget) {
@@ -64,8 +61,6 @@ export class CommandDrawer implements IDisposable {
     let program: DrawProgram | undefined;
     let isUsable = false;
     for (const command of commands) {
-      const seenStretches = frame.seenWalls?.get(command);
-      if (seenStretches?.length === 0) continue;
       const clippedPart = this.findClippedPart(command, frame);
       if (clippedPart === "all") continue;
       const lookup = this.getLookup(command);
@@ -107,38 +102,11 @@ export class CommandDrawer implements IDisposable {
       this.setMirrored(isMirrored);
       // Without that matrix, the geometry leaves it to the graphics card which triangles show their fronts.
       const toClip = animation || instances || isMirrored ? undefined : getClipMatrix(draw);
-      command.primitive.draw(gl, draw.isThin, toClip, draw.isCulled, seenStretches);
+      command.primitive.draw(gl, draw.isThin, toClip, draw.isCulled);
     }
     gl.bindVertexArray(null);
     this.setCulling(false);
     this.setMirrored(false);
-  }
-
-  /** Returns `FrameParams.seenWalls` for the frame of a view that moves. */
-  findSeenWalls(commands: readonly DrawCommand[], frame: FrameParams): Map<DrawCommand, readonly number[]> | undefined {
-    const walls = new Map<DrawCommand, Float32Array>();
-    for (const command of commands) {
-      const corners = this.findWallCorners(command, frame);
-      if (corners) walls.set(command, corners);
-    }
-    if (walls.size === 0) return undefined;
-    this.sieve ??= new WallSieve();
-    const { sieve } = this;
-    sieve.begin(frame.width, frame.height);
-    for (const [command, corners] of walls) sieve.add(corners, getClipMatrix({ frame, command }));
-    if (!sieve.finish()) return undefined;
-    return new Map(walls.entries().map(([command, corners]) => [command, sieve.findSeen(corners)]));
-  }
-
-  /** Returns the corners of a wall that is drawn as it is, and so hides all that stands behind it. */
-  private findWallCorners(command: DrawCommand, { plan }: FrameParams): Float32Array | undefined {
-    const { primitive, branch } = command;
-    const { geometry, instances, layers } = primitive;
-    if (!(geometry instanceof SurfaceGeometry) || !geometry.wallCorners || instances || layers) return undefined;
-    const { clips, classifier, viewFlags } = branch;
-    const isWhole = clips.length === 0 && !classifier && !viewFlags.thematicDisplay && !plan.analysisStyle;
-    if (!isWhole || !geometry.wantTextures(viewFlags) || geometry.getPass(viewFlags) !== "opaque") return undefined;
-    return this.getLookup(command)?.anyOverridden ? undefined : geometry.wallCorners;
   }
 
   /** How much of a command clips cut away, as far as its box says it. */
@@ -306,7 +274,7 @@ export class CommandDrawer implements IDisposable {
 const clipMatrix = new Float32Array(16);
 
 /** Returns the matrix from a geometry to clip space, column after column. It is good until the next call. */
-function getClipMatrix(draw: Pick<DrawParams, "frame" | "command">): Float32Array {
+function getClipMatrix(draw: DrawParams): Float32Array {
   const { projection: p } = draw.frame;
   const m = getModelView(draw);
   for (let at = 0; at < 16; at += 4)

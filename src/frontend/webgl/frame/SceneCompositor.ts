@@ -106,11 +106,7 @@ export class SceneCompositor implements IDisposable {
     this.areLinesApart = false;
     this.hasSurfaceDepths = false;
     this.runStep("Background", () => this.drawBackground(commands, frame, this.toViewFrame(base)));
-    this.runStep("Surfaces", () => {
-      const opaque = commands.getCommands(RenderPass.Opaque);
-      const seenWalls = isHasty ? this.drawer.findSeenWalls(opaque, frame) : undefined;
-      this.drawSurfaces(commands, { ...frame, seenWalls });
-    });
+    this.runStep("Surfaces", () => this.drawSurfaces(commands, frame));
     const clouds = commands.getCommands(RenderPass.PointCloud);
     const plainClouds = clouds.filter((command) => !hasEyeDomeLight(command));
     this.setDepth("write");

@@ -60,7 +60,6 @@ export abstract class CachedGeometry implements RenderGeometry {
    * @param isThin whether lines are those of the graphics card
    * @param toClip from the geometry to clip space; `undefined` if vertices are moved on the way
    * @param isCulled whether only the fronts of triangles are drawn
-   * @param seenStretches which indices of a surface to draw, if not all: pairs of a first one and the one after the last
    */
   abstract draw(
     gl: WebGL2RenderingContext,
@@ -68,7 +67,6 @@ export abstract class CachedGeometry implements RenderGeometry {
     isThin: boolean,
     toClip: Float32Array | undefined,
     isCulled: boolean,
-    seenStretches?: readonly number[],
   ): void;
   abstract collectStatistics(statistics: RenderMemoryStatistics): void;
   abstract dispose(): void;

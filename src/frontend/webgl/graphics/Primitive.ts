@@ -67,15 +67,9 @@ export class Primitive {
   }
 
   /** See `CachedGeometry.draw`. */
-  draw(
-    gl: WebGL2RenderingContext,
-    isThin: boolean,
-    toClip: Float32Array | undefined,
-    isCulled: boolean,
-    seenStretches?: readonly number[],
-  ): void {
+  draw(gl: WebGL2RenderingContext, isThin: boolean, toClip: Float32Array | undefined, isCulled: boolean): void {
     gl.bindVertexArray(this.vertexArray.get());
-    this.geometry.draw(gl, this.instances?.numInstances ?? 0, isThin, toClip, isCulled, seenStretches);
+    this.geometry.draw(gl, this.instances?.numInstances ?? 0, isThin, toClip, isCulled);
   }
 }
 

@@ -1,6 +1,6 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { type SurfaceParams, SurfaceType } from "#common/render/table/MeshParams.ts";
-import { readCorners, sortTriangles, type TriangleCells } from "#common/render/table/sortTriangles.ts";
+import { sortTriangles, type TriangleCells } from "#common/render/table/sortTriangles.ts";
 import { VertexIndices } from "#common/render/table/VertexIndices.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
@@ -36,8 +36,6 @@ export class SurfaceGeometry extends CachedGeometry {
   private readonly isThin: boolean;
   /** Whether the triangles below its texture are lit all over alike. Known only where software draws. */
   readonly hasFacets: boolean;
-  /** Nine numbers for each triangle, if they are few and show a picture that nothing is seen through, see `WallSieve`. */
-  readonly wallCorners: Float32Array | undefined;
   private readonly numIndices: number;
   private readonly hasWideIndices: boolean;
   private readonly cells: Omit<TriangleCells, "facings"> | undefined;
@@ -77,8 +75,6 @@ export class SurfaceGeometry extends CachedGeometry {
     this.texture = hasPlace && texture instanceof Texture ? texture : undefined;
     const mayHaveFacets = context.capabilities.isSoftware && this.texture !== undefined && this.isLit;
     this.hasFacets = mayHaveFacets && vertices.hasFacets(indices);
-    if (this.hasFacets && !cells && !this.texture?.isTranslucent)
-      this.wallCorners = readCorners(indices, vertices.table);
     const normalMap = mapping?.normalMapParams && (mapping.normalMapParams.normalMap ?? mapping.texture);
     this.normalMap = hasPlace && normalMap instanceof Texture ? normalMap : undefined;
     this.isTextureAlwaysDisplayed = surface.textureMapping?.alwaysDisplayed === true;
@@ -141,7 +137,6 @@ export class SurfaceGeometry extends CachedGeometry {
     _isThin: boolean,
     toClip: Float32Array | undefined,
     isCulled: boolean,
-    seenStretches?: readonly number[],
   ): void {
     this.forgetSourcesLater();
     const type = this.hasWideIndices ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT;
@@ -151,9 +146,9 @@ export class SurfaceGeometry extends CachedGeometry {
       return;
     }
     this.fronts?.sendAll(gl);
-    const stretches = seenStretches ?? (this.cells && toClip && findVisibleTriangles(this.cells, toClip));
     if (numInstances > 0) gl.drawElementsInstanced(gl.TRIANGLES, this.numIndices, type, 0, numInstances);
-    else if (stretches) {
+    else if (this.cells && toClip) {
+      const stretches = findVisibleTriangles(this.cells, toClip);
       const bytesPerIndex = this.hasWideIndices ? 4 : 2;
       for (let i = 0; i < stretches.length; i += 2)
         gl.drawElements(gl.TRIANGLES, stretches[i + 1] - stretches[i], type, bytesPerIndex * stretches[i]);

@@ -42,7 +42,7 @@ export const view: DrawSnippet = {
 const modelView = new Float32Array(16);
 
 /** Returns the matrix to eye coordinates, with the centre of the instances or the turn towards the viewer in it. */
-export function getModelView({ frame, command }: Pick<DrawParams, "frame" | "command">): Float32Array {
+export function getModelView({ frame, command }: DrawParams): Float32Array {
   const { primitive, branch } = command;
   const matrix = branch.getModelView(frame.camera);
   const center = primitive.instances?.center;
