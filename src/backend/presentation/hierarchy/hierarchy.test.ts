@@ -59,6 +59,47 @@ test("groups the parts of a model, and gives those of a group to other rulesets"
   expect((await readSelected(first, second))?.total).toBe(2);
 });
 
+test.each<[string, object, string]>([
+  ["has no rules", {}, "has no rules"],
+  ["has a rule without specifications", { rules: [{ ruleType: "Nodes" }] }, "has no specifications"],
+  [
+    "has a specification that nobody knows",
+    { rules: [{ ruleType: "Nodes", specifications: [{ specType: "AllNodes" }] }] },
+    'the unknown specification "AllNodes"',
+  ],
+])("says what is wrong with a ruleset that %s", async (_, ruleset, message) => {
+  const { readNodes } = openTree({ id: "wrong", ...ruleset } as Ruleset);
+  await expect(readNodes()).rejects.toThrow(message);
+});
+
+test("has below each fixed node what belongs there", async () => {
+  const names = ["Slab", "Wall"];
+  const { readNodes, findNode } = openTree({
+    id: "fixed",
+    rules: [
+      {
+        ruleType: "Nodes",
+        specifications: names.map((name) => ({ specType: "FixedNode", nodeId: name, label: `${name}s` })),
+      },
+      ...names.map((name) => ({
+        ruleType: "Nodes" as const,
+        parent: { nodeId: name },
+        specifications: [
+          {
+            specType: "NodesOfClasses" as const,
+            classes: { schemaName: "SampleBuilding", classNames: [name] },
+            groupBy: [{ type: "class" as const }],
+          },
+        ],
+      })),
+    ],
+  });
+  for (const name of names) {
+    const below = await readNodes((await findNode(`${name}s`)).key);
+    expect(below.map(({ label }) => label.displayValue)).toEqual([name]);
+  }
+});
+
 test("puts numbers in labels into order, and each node on one page", async () => {
   const { findNode, readNodes } = openTree();
   const walls = await findNode("Wall", (await findNode("Envelope")).key);
