@@ -67,6 +67,8 @@ test.each<[name: string, pack: () => Promise<string>, reason: RegExp]>([
     () => pack("broken", { ...newer, "package.json": "{ a" }),
     /^package.json is no JSON: /,
   ],
+  ["has a list in place of its settings", () => pack("list", { ...newer, "app.config.json": "[]" }), /hold an object/],
+  ["has nothing in a file", () => pack("null", { ...newer, "package.json": "null" }), /hold an object/],
 ])("an archive that %s is refused, and the installed app stays", async (_, packIt, reason) => {
   const left = readdirSync(join(versions, "notes"));
   await expect(InstalledApps.install({ from: await packIt(), overwrite: true, expected })).rejects.toThrow(reason);
