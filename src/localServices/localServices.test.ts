@@ -379,6 +379,8 @@ describe("the settings of a project", () => {
     onTestFinished(() => void vi.unstubAllGlobals());
     expect(await access.reader.getProperty("size")).toBe(3);
     await access.close();
+    vi.stubGlobal("fetch", async () => new Response("<html>Welcome to our hotel</html>"));
+    await expect(getDaxelWorkspace(sampleDaxelId)).rejects.toThrow("doesn't answer");
   });
 
   test("are changed one by one, with the name of who did it", async () => {

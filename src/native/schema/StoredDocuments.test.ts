@@ -62,3 +62,58 @@ test.each([
   if (expected) expect(document).toMatchObject(expected);
   else expect(document).toBeUndefined();
 });
+
+test.each([
+  ["ento_Schema", "name"],
+  ["ento_Schema", "alias"],
+  ["ento_Schema", "version"],
+  ["ento_Class", "baseClass"],
+  ["ento_Property", "name"],
+  ["ento_Property", "type"],
+  ["ento_Property", "typeName"],
+  ["ento_Property", "relationshipName"],
+] as const)("what %s has in columns of its own counts, and not another %s in the document", (table, member) => {
+  const connection = createRoads();
+  const sql = `SELECT Id,Json FROM ${table} WHERE Json->>'${member}' IS NOT NULL ORDER BY Id DESC`;
+  const [id, json] = connection.readRow(sql) ?? [];
+  const isVersion = member === "version";
+  const wrong = isVersion ? "9.0.0" : "Other";
+  connection.write(`UPDATE ${table} SET Json=json_set(Json,'$.${member}',?) WHERE Id=?`, wrong, id);
+  const document = loadFileSchemas(connection).documents.read<JsonObject>(table, Number(id));
+  expect(document?.[member]).toBe(isVersion ? "2.0.1" : JSON.parse(String(json))[member]);
+});
+
+test("a quantity is unknown where the document of its unit is gone", () => {
+  const connection = createRoads();
+  const findId = (type: string, name: string) =>
+    Number(connection.readRow("SELECT Id FROM ento_Item WHERE Type=? AND Name=? ORDER BY Id DESC", type, name)?.[0]);
+  const id = findId("KindOfQuantity", "LENGTH");
+  expect(loadFileSchemas(connection).documents.read("ento_Item", id)).toBeDefined();
+  connection.write("UPDATE ento_Item SET Json='' WHERE Id=?", findId("Unit", "MM"));
+  expect(loadFileSchemas(connection).documents.read("ento_Item", id)).toBeUndefined();
+});
+
+test.each([
+  ["ento_Item", "Surface", "surfaces"],
+  ["ento_Class", "Size", "size"],
+  ["ento_Class", "LaneFollowsLane", "lane"],
+])("a property is unknown where %s has no %s any more", (table, type, name) => {
+  const connection = createRoads();
+  const [id] = connection.readRow("SELECT Id FROM ento_Property WHERE Name=? ORDER BY Id DESC", name) ?? [];
+  const read = () => loadFileSchemas(connection).documents.read("ento_Property", Number(id));
+  expect(read()).toBeDefined();
+  connection.write(`UPDATE ${table} SET Name='Other' WHERE Name=?`, type);
+  expect(read()).toBeUndefined();
+});
+
+test("a property whose document is gone leads the same way along its relationship", () => {
+  const connection = createSchemaFile();
+  const schemas = loadFileSchemas(connection);
+  const readDirection = (id: unknown) =>
+    new StoredDocuments(connection, schemas, "main").read<JsonObject>("ento_Property", Number(id))?.direction;
+  const rows = connection.readRows("SELECT Id,Name FROM ento_Property WHERE Json LIKE '%NavigationProperty%'");
+  const before = rows.map(([id, name]) => [name, readDirection(id)]);
+  connection.write("UPDATE ento_Property SET Json='' WHERE Json LIKE '%NavigationProperty%'");
+  expect(rows.map(([id, name]) => [name, readDirection(id)])).toEqual(before);
+  expect(new Set(before.map(([, direction]) => direction)).size).toBe(2);
+});

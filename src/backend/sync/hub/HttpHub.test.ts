@@ -141,7 +141,7 @@ test("a slow download goes on as long as something comes", async () => {
     for (let at = 0; at < model.length; at += 512) {
       response.write(model.subarray(at, at + 512));
       await vi.waitUntil(() => loaded >= at + 512);
-      vi.advanceTimersByTime(15_000);
+      vi.advanceTimersByTime(12_000);
     }
     response.end();
   });

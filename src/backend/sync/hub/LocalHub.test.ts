@@ -171,6 +171,11 @@ describe("LocalHub", () => {
     await expect(hub.addChangeset(change)).rejects.toThrow("Locked by Ben (3)");
     hub.releaseBriefcaseId(3);
     expect(await hub.addChangeset(change)).toBe(1);
+    // It was changed without a lock. Whoever locks it next needs the change all the same.
+    const next = hub.acquireNewBriefcaseId("Cem");
+    const lockNext = (changesetIndex: number) => hub.locks.acquireLocks(lock, { briefcaseId: next, changesetIndex });
+    expect(() => lockNext(0)).toThrow("pull is required");
+    lockNext(1);
   });
 
   test("has no way out of its folder", async () => {
