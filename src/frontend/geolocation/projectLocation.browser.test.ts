@@ -70,6 +70,10 @@ test("the sun and flat ground follow when the model is turned and lifted", async
   const turned = { x: expect.closeTo(-x, 3), y: expect.closeTo(-y, 3), z: expect.closeTo(z, 3) };
   expect(getSettings().lights.solar.direction).toMatchObject(turned);
   expect(getSettings().backgroundMap.groundBias).toBeCloseTo(498, 2);
+  const { view } = viewport;
   viewport.changeView(saved);
   expect(getSettings().lights.solar.direction, "a view that was saved before").toMatchObject(turned);
+  place(180, 300);
+  viewport.changeView(view);
+  expect(getSettings().backgroundMap.groundBias, "a view that was left meanwhile").toBeCloseTo(298, 2);
 });

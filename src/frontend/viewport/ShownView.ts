@@ -1,4 +1,5 @@
 import { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
+import type { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
 import { getBaseHeight, moveGround } from "#common/display/moveGround.ts";
 import type { QoEvent } from "#core/events/QoEvent.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -10,6 +11,9 @@ import { ViewingSpace } from "./ViewingSpace.ts";
 import type { Viewport } from "./Viewport.ts";
 import type { ViewportFrames } from "./ViewportFrames.ts";
 import type { ViewportTiles } from "./ViewportTiles.ts";
+
+/** The base heights of the models when their views were last shown: see `getBaseHeight`. */
+const baseHeights = new WeakMap<DisplayStyleSettings, number | undefined>();
 
 /** The view that a viewport shows, and what is seen of the world. Changes of the view lead to new frames. */
 export class ShownView {
@@ -109,19 +113,15 @@ export class ShownView {
   private followPlace(): void {
     const { displayStyle, varnix } = this.viewport.view;
     const { settings } = displayStyle;
-    const placeSun = () => {
+    const follow = () => {
       if (settings instanceof DisplayStyle3dSettings && settings.sunTime && varnix.isGeoLocated)
         settings.setSunTime(settings.sunTime, varnix);
+      const baseHeight = getBaseHeight(varnix);
+      settings.backgroundMap = moveGround(settings.backgroundMap, baseHeights.get(settings), baseHeight);
+      baseHeights.set(settings, baseHeight);
     };
-    // That may have happened since the view was saved.
-    placeSun();
-    let baseHeight = getBaseHeight(varnix);
-    const follow = () => {
-      placeSun();
-      const before = baseHeight;
-      baseHeight = getBaseHeight(varnix);
-      settings.backgroundMap = moveGround(settings.backgroundMap, before, baseHeight);
-    };
+    // That may have happened since the view was saved, or shown before.
+    follow();
     this.removers.push(varnix.onEcefLocationChanged.addListener(follow));
   }
 

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { NoRenderApp } from "#frontend/app/NoRenderApp.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
@@ -72,5 +74,21 @@ test("each saved view keeps the map that people have chosen for it", () => {
   viewport.displayStyle.detachMapLayerByIndex({ index: 0, isOverlay: false });
   expect(show("0x11")).toMatchObject([{ name: "Parcels" }]);
   expect(show("0x10")).toEqual([]);
+  stopFollowing();
+});
+
+test("the ground of a chosen map stays below the model when that gets another height meanwhile", () => {
+  const stopFollowing = followLastView(viewport);
+  const lift = (height: number) => {
+    const origin = Cartographic.fromDegrees({ longitude: 7, latitude: 50, height });
+    model.setEcefLocation(EcefLocation.createFromCartographicOrigin(origin).toJSON());
+  };
+  lift(100);
+  viewport.changeView(createView("0x10"));
+  viewport.displayStyle.changeBackgroundMapProps({ groundBias: 98 });
+  viewport.changeView(createView("0x11"));
+  lift(500);
+  viewport.changeView(createView("0x10"));
+  expect(viewport.displayStyle.backgroundMapSettings.groundBias).toBeCloseTo(498, 2);
   stopFollowing();
 });

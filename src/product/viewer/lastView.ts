@@ -1,5 +1,6 @@
 import type { DisplayStyleSettingsProps } from "#common/display/DisplayStyleSettingsProps.ts";
 import type { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
+import { getBaseHeight, moveGround } from "#common/display/moveGround.ts";
 import type { ViewDefinitionProps } from "#common/element/ViewStateProps.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
@@ -21,6 +22,8 @@ const placeNames = ["cameraOn", "origin", "extents", "angles", "camera", "delta"
 
 interface ChosenMap {
   readonly props: DisplayStyleSettingsProps;
+  /** That of the model: its flat ground follows when it gets another place. */
+  readonly baseHeight?: number;
   /** Has also what isn't saved, such as passwords. */
   readonly imagery?: MapImagerySettings;
 }
@@ -48,10 +51,11 @@ export function followLastView(viewport: ScreenViewport): () => void {
     const props: Readonly<Partial<Record<string, unknown>>> = { ...last.toJSON() };
     const place = Object.fromEntries(placeNames.map((name) => [name, props[name]]));
     noteMap(last);
-    const savedMaps = Object.fromEntries([...maps].map(([id, map]) => [id, map.props]));
+    const toSave = (map: ChosenMap | undefined) => map && { props: map.props, baseHeight: map.baseHeight };
+    const savedMaps = Object.fromEntries([...maps].map(([id, map]) => [id, toSave(map)]));
     const [namespace, setting] = isSaved
       ? [settingNamespace, { id: last.id, place, maps: savedMaps }]
-      : [placeNamespace, { ...place, map: readChosenMap(last)?.props }];
+      : [placeNamespace, { ...place, map: toSave(readChosenMap(last)) }];
     getUiStateStorage().saveSetting(namespace, varnixId, setting).catch(UnexpectedErrors.handle);
   };
   const finish = () => timer !== undefined && save();
@@ -93,8 +97,10 @@ export async function loadLastView(varnix: VarnixConnection): Promise<ViewState 
   const { setting } = await getUiStateStorage().getSetting(settingNamespace, varnix.varnixId);
   if (!isRecord(setting) || !isRecord(setting.place)) return undefined;
   const maps = getChosenMaps(varnix);
-  for (const [id, props] of Object.entries(isRecord(setting.maps) ? setting.maps : {}))
-    if (isRecord(props) && !maps.has(id)) maps.set(id, { props });
+  for (const [id, saved] of Object.entries(isRecord(setting.maps) ? setting.maps : {})) {
+    const map = readSavedMap(saved);
+    if (map && !maps.has(id)) maps.set(id, map);
+  }
   const saved = (await varnix.views.getViewList()).find(({ id }) => id === setting.id);
   if (!saved) return undefined;
   const props = await varnix.views.getViewStateProps(saved.id);
@@ -116,7 +122,7 @@ export async function returnToLastPlace(view: SpatialViewState): Promise<Spatial
   const viewDefinitionProps: ViewDefinitionProps = { ...props.viewDefinitionProps, ...place };
   const moved = SpatialViewState.createFromProps({ ...props, viewDefinitionProps }, varnix);
   const found = moved.calculateFrustum() ? moved : view;
-  applyMap(found, isRecord(map) ? { props: map } : undefined);
+  applyMap(found, readSavedMap(map));
   await found.load();
   return found;
 }
@@ -125,6 +131,12 @@ function getChosenMaps(varnix: VarnixConnection): Map<Id64String, ChosenMap> {
   const maps = chosenMaps.get(varnix) ?? new Map<Id64String, ChosenMap>();
   chosenMaps.set(varnix, maps);
   return maps;
+}
+
+function readSavedMap(map: unknown): ChosenMap | undefined {
+  if (!isRecord(map) || !isRecord(map.props)) return undefined;
+  const { props, baseHeight } = map;
+  return { props, baseHeight: typeof baseHeight === "number" ? baseHeight : undefined };
 }
 
 /** What people choose of the map around a model. */
@@ -137,7 +149,7 @@ function readMap({ displayStyle }: ViewState): DisplayStyleSettingsProps {
 function readChosenMap(view: ViewState): ChosenMap | undefined {
   const props = readMap(view);
   if (JSON.stringify(props) === ownMaps.get(view)) return undefined;
-  return { props, imagery: view.displayStyle.settings.mapImagery };
+  return { props, baseHeight: getBaseHeight(view.varnix), imagery: view.displayStyle.settings.mapImagery };
 }
 
 /** Puts the same map around a view as around another one. */
@@ -150,5 +162,6 @@ function applyMap(view: ViewState, map: ChosenMap | undefined): void {
   if (!map) return;
   const { settings } = view.displayStyle;
   settings.applyOverrides(map.props);
+  settings.backgroundMap = moveGround(settings.backgroundMap, map.baseHeight, getBaseHeight(view.varnix));
   if (map.imagery) settings.mapImagery = map.imagery;
 }
