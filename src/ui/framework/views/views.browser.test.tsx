@@ -95,15 +95,18 @@ test("timelines come with what the view has to play, unless they are switched of
   await vi.waitFor(() => expect(sun.elements()).toHaveLength(0));
 });
 
-test("a schedule has the dates of its place, and can be moved through in a narrow view, too", async () => {
+test.each([
+  ["the dates of its place", 151, Date.UTC(2026, 11, 31, 20)],
+  ["its own dates where they have no time", -74, Date.UTC(2027, 0, 1)],
+])("a schedule has %s, and can be moved through in a narrow view, too", async (_, longitude, startTime) => {
   const { viewport, model } = boxes;
-  const sydney = Cartographic.fromDegrees({ longitude: 151, latitude: -34 });
-  model.ecefLocation = EcefLocation.createFromCartographicOrigin(sydney);
+  const place = Cartographic.fromDegrees({ longitude, latitude: -34 });
+  model.ecefLocation = EcefLocation.createFromCartographicOrigin(place);
   const { displayStyle } = viewport.view;
   const builder = new ScriptBuilder();
   const timeline = builder.addModelTimeline("0x1c");
-  const start = Date.UTC(2026, 11, 31, 20) / 1000;
-  for (const time of [start, start + 1e6]) timeline.addVisibility(time, 100);
+  const start = startTime / 1000;
+  for (const time of [start, start + 10 * 86_400]) timeline.addVisibility(time, 100);
   displayStyle.scheduleScript = RenderScheduleScript.fromJSON(builder.finish());
   displayStyle.viewFlags = displayStyle.viewFlags.with("shadows", true);
   const screen = await render(

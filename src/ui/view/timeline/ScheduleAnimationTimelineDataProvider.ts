@@ -6,17 +6,20 @@ import { estimateTimeZone } from "./SolarTimelineDataProvider.ts";
 
 /** How long the schedule plays at first, in milliseconds. */
 const defaultDuration = 20_000;
+const secondsPerDay = 86_400;
 
 /** Plays what a view's schedule does to its models, such as what is built when. */
 export class ScheduleAnimationTimelineDataProvider extends BaseTimelineDataProvider {
-  /** That of the sun's clock: a day of the schedule is one where the project lies. */
+  /** That of the sun's clock: a day of the schedule is one where the project lies. Dates without a time are in UTC. */
   override readonly timeZoneOffset: number;
   private readonly view: ViewState;
 
   constructor(view: ViewState, viewport?: ScreenViewport) {
     super(viewport);
     this.view = view;
-    this.timeZoneOffset = view.varnix.isGeoLocated ? estimateTimeZone(getSunPlace(view.varnix)) : 0;
+    const { low = 0, high = 0 } = view.scheduleScript?.duration ?? {};
+    const hasTimes = low % secondsPerDay !== 0 || high % secondsPerDay !== 0;
+    this.timeZoneOffset = hasTimes && view.varnix.isGeoLocated ? estimateTimeZone(getSunPlace(view.varnix)) : 0;
     this.supportsTimelineAnimation = view.scheduleScript !== undefined;
   }
 
